@@ -42,8 +42,8 @@ Fixed TextToFixed(std::string_view text) {
   return static_cast<Fixed>(negative ? -value : value);
 }
 
-std::string FixedToText(Fixed value) {
-  const i64 thousandths = (std::abs(i64{value}) * 1000 + 0x8000) >> 16;
+std::string FixedToText(i64 value) {
+  const i64 thousandths = (std::abs(value) * 1000 + 0x8000) >> 16;
   if (thousandths == 0) return "0";
 
   std::string text = value < 0 ? "-" : "";

@@ -15,8 +15,9 @@ constexpr Fixed kNoNumber = static_cast<Fixed>(0x80000000);
 Fixed TextToFixed(std::string_view text);
 
 // Up to three decimals, rounded to the nearest thousandth, without the zeros that say nothing:
-// 12.0 = "12", 29.97 = "29.97", 0.5 = ".5", 0 = "0".
-std::string FixedToText(Fixed value);
+// 12.0 = "12", 29.97 = "29.97", 0.5 = ".5", 0 = "0". The value is 16.16, but may be wider than
+// Fixed.
+std::string FixedToText(i64 value);
 
 // A number with 0 to 9 decimals, any other count meaning none, padded with a space to two
 // characters. The point is '.' in every locale.

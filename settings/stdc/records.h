@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "support/types.h"
 
 // The records of the settings chain that hold more than one value. They are what clients pass for
@@ -42,8 +44,10 @@ struct HardRecord {
   };
   static constexpr i32 kMostLimits = 2;
 
-  i32 count;  // as stored: hold it to kMostLimits before use
+  i32 count;  // as it was stored; UsedLimits() is what may be used
   Limit limits[kMostLimits];
+
+  i32 UsedLimits() const { return std::clamp(i32{count}, 0, kMostLimits); }
 };
 
 struct MpesRecord {

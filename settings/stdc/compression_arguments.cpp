@@ -1,0 +1,32 @@
+#include "settings/stdc/compression_arguments.h"
+
+#include "host/image_codec_calls.h"
+
+namespace stdc {
+
+const CodecProgressRecord* ProgressArgument(const Settings& settings) {
+  if (!settings.progress.proc) return nullptr;
+  if (IsMinusOne(settings.progress.proc))
+    return reinterpret_cast<const CodecProgressRecord*>(settings.progress.proc);
+  return &settings.progress;
+}
+
+ColourTable ColoursForDepth(const Settings& settings, i16 depth) {
+  const ColourTable table = settings.colourTable.Get();
+  if (!table || depth == 0) return table;
+  const u32 entries = static_cast<ColourTableRecord*>(*table)->size + 1u;
+  return u32{1} << (depth % 32) < entries ? nullptr : table;
+}
+
+Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings) {
+  if (static_cast<i32>(codec) <= 0 || !codecSettings) return 0;
+  const OwnedHandle handle = NewHandle(*codecSettings);
+  const Instance instance = HostComponentOpenInstance(codec);
+  if (instance && CallImageCodecSetSettings(instance, handle.Get()) != 0) {
+    HostComponentCloseInstance(instance);
+    return 0;
+  }
+  return instance;
+}
+
+}  // namespace stdc
