@@ -4,6 +4,7 @@
 
 #include "host/components.h"
 #include "host/handle_bytes.h"
+#include "host/offscreens.h"
 #include "host/settings_calls.h"
 #include "settings/stdc/records.h"
 #include "standin/host_test.h"
@@ -17,6 +18,7 @@ class SettingsTest : public HostTest {
   }
   void TearDown() override {
     EXPECT_EQ(HostComponentCloseInstance(settings_), kSuccess);
+    for (const Offscreen world : worlds_) HostOffscreenRelease(world);
     HostTest::TearDown();
   }
 
@@ -48,7 +50,17 @@ class SettingsTest : public HostTest {
   }
   std::vector<u8> GetBytes(FourCC type) { return GetBytes(settings_, type); }
 
+  // Pixels of 16 x 16, all 0, that last as long as the test.
+  PixMapHandle NewPixels(i16 depth, ColourTable colours = nullptr) {
+    constexpr Rect bounds{0, 0, 16, 16};
+    EXPECT_EQ(HostOffscreenNew(&worlds_.emplace_back(), depth, &bounds, colours, nullptr, 0), 0);
+    return HostOffscreenPixmap(worlds_.back());
+  }
+
   bool Has(FourCC type) { return CallStdCompressionGetInfo(settings_, type, nullptr) == 0; }
 
   Instance settings_ = 0;
+
+ private:
+  std::vector<Offscreen> worlds_;
 };
