@@ -19,6 +19,9 @@ void ServeImages(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
+void ServeFiles(RoutineTable& host);
+void ServeMovies(RoutineTable& host);
+void ServeCompressionOptions(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -37,4 +40,7 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServePorts,
     ServePictures,
     ServeTexts,
+    ServeFiles,
+    ServeMovies,
+    ServeCompressionOptions,
 };

@@ -146,3 +146,82 @@ TEST_F(SequenceCompression, ALargeFrameIsReportedAtOnce) {
   EXPECT_EQ(ScriptedCompressor::asked[0].dataRate.dataOverrun, 0);
   EXPECT_EQ(ScriptedCompressor::asked[1].dataRate.dataOverrun, 50'000 - 9216);
 }
+
+// ---- Frames that the client does not wait for ----
+
+namespace {
+
+class UnawaitedFrames : public SequenceCompression {
+ public:
+  ComponentResult Start() {
+    return CallStdCompressionSequenceFrameAsync(settings_, source_, nullptr, &data_, &size_,
+                                                &difference_, &completion_);
+  }
+
+  std::vector<Status> completed_;
+  CodecCompletionRecord completion_{
+      [](Status status, i16 done, void* test) {
+        EXPECT_EQ(done, 3);
+        static_cast<UnawaitedFrames*>(test)->completed_.push_back(status);
+      },
+      this};
+
+ protected:
+  void TearDown() override {
+    SequenceCompression::TearDown();
+    StandInCompleteFramesLater(0);
+  }
+};
+
+}  // namespace
+
+TEST_F(UnawaitedFrames, CompleteOnceWhenTheHostHasDoneBoth) {
+  for (const bool later : {false, true}) {
+    StandInCompleteFramesLater(later);
+    ASSERT_EQ(Begin(), 0);
+    completed_.clear();
+    EXPECT_EQ(Start(), 0);
+    EXPECT_EQ(completed_.size(), later ? 0u : 1u);
+    EXPECT_EQ(Start(), 0) << "which waits for the one before";
+    EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), 0);
+    EXPECT_EQ(completed_, std::vector<Status>(2));
+  }
+}
+
+TEST_F(UnawaitedFrames, AreCompressedAgainWhenTheClientGivesTime) {
+  Set('misk', 50);
+  ASSERT_EQ(Begin(), 0);
+  Script({{.similarity = 3}, {.size = 77}, {.similarity = 3}, {.size = 78}});
+  EXPECT_EQ(Start(), 0);
+  EXPECT_TRUE(completed_.empty());
+  EXPECT_EQ(CallStdCompressionRunPendingCompletion(settings_), 0);
+  EXPECT_EQ(completed_.size(), 1u);
+  EXPECT_EQ(size_, 77u);
+
+  EXPECT_EQ(Start(), 0);
+  CallStdCompressionSequenceEnd(settings_);
+  EXPECT_EQ(completed_.size(), 2u) << "no client waits for ever";
+}
+
+TEST_F(UnawaitedFrames, ThatDoNotStartHoldNothingUp) {
+  ASSERT_EQ(Begin(), 0);
+  Script({{.status = kDamagedData}, {}});
+  EXPECT_EQ(Start(), kDamagedData);
+  EXPECT_EQ(data_, nullptr);
+  EXPECT_TRUE(completed_.empty());
+  EXPECT_EQ(Start(), 0);
+  EXPECT_EQ(completed_.size(), 1u);
+}
+
+TEST_F(UnawaitedFrames, MayBeFollowedByTheNextFromTheirCompletion) {
+  ASSERT_EQ(Begin(), 0);
+  static int left;
+  left = 3;
+  completion_.proc = [](Status status, i16, void* refCon) {
+    auto* test = static_cast<UnawaitedFrames*>(refCon);
+    test->completed_.push_back(status);
+    if (--left > 0) test->Start();
+  };
+  EXPECT_EQ(Start(), 0);
+  EXPECT_EQ(completed_, std::vector<Status>(3));
+}

@@ -45,7 +45,7 @@ class AtomWriter {
   }
 
   template <class T>
-  void Add(FourCC type, const T& value) {
+  void AddValue(FourCC type, const T& value) {
     Add(type, std::span(reinterpret_cast<const u8*>(&value), sizeof value));
   }
 
@@ -74,15 +74,15 @@ void AddSettings(AtomWriter& atoms, const Settings& settings) {
   const bool codecNamed = sptl && sptl->codec != 0;
   if (sptl) {
     sptl->codec = 0;  // the number means nothing to others
-    atoms.Add('sptl', *sptl);
+    atoms.AddValue('sptl', *sptl);
   }
   addAsTheyAre({'tprl', 'drat', 'mpso', 'mfra', 'psfr', 'bfra', 'mpes'});
   if (auto hard = chain.Read<HardRecord>('hard')) {
     ConvertLimits(*hard, [](f64 value, f64 scale) { return value / scale; });
-    atoms.Add('hard', *hard);
+    atoms.AddValue('hard', *hard);
   }
   addAsTheyAre({'ends', 'misk'});
-  atoms.Add('cflg', settings.compressionFlags);
+  atoms.AddValue('cflg', settings.compressionFlags);
   atoms.Add('clut', HandleBytes(settings.colourTable.Get()));
   if (codecNamed) addAsTheyAre({'cdec'});
 

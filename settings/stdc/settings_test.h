@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "host/components.h"
+#include "host/drawing.h"
 #include "host/handle_bytes.h"
 #include "host/offscreens.h"
 #include "host/settings_calls.h"
@@ -55,6 +56,16 @@ class SettingsTest : public HostTest {
     constexpr Rect bounds{0, 0, 16, 16};
     EXPECT_EQ(HostOffscreenNew(&worlds_.emplace_back(), depth, &bounds, colours, nullptr, 0), 0);
     return HostOffscreenPixmap(worlds_.back());
+  }
+
+  // A picture of images, drawn one over the other.
+  static OwnedHandle Draw(const std::vector<PixMapHandle>& images) {
+    constexpr Rect frame{0, 0, 16, 16};
+    OwnedHandle picture(HostPictureRecordBegin(&frame));
+    for (const PixMapHandle image : images)
+      HostPixelsCopy(image, image, &frame, &frame, 0, nullptr);
+    HostPictureRecordEnd();
+    return picture;
   }
 
   bool Has(FourCC type) { return CallStdCompressionGetInfo(settings_, type, nullptr) == 0; }

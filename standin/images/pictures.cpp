@@ -8,6 +8,7 @@
 #include "host/drawing.h"
 #include "host/images.h"
 #include "standin/areas.h"
+#include "standin/files/open_files.h"
 #include "standin/images/colour_tables.h"
 #include "standin/images/decompress_image.h"
 #include "standin/images/image_descriptions.h"
@@ -277,6 +278,13 @@ Status CompressPicture(PictureHandle source, PictureHandle destination, i16 dept
   return kSuccess;
 }
 
+PictureHandle PictureInFile(i16 file) {
+  const std::vector<u8> bytes = ReadOpenFile(file).value_or(std::vector<u8>());
+  const PictureHandle picture = heap.NewHandle(bytes.size(), false);
+  if (picture) std::ranges::copy(bytes, heap.Contents(picture).begin());
+  return picture;
+}
+
 }  // namespace
 
 bool RecordErase(const Rect& rect) {
@@ -328,6 +336,36 @@ void ServePictures(RoutineTable& host) {
   host.Serve(HostPictureRelease, [](PictureHandle picture) { heap.ReleaseHandle(picture); });
   host.Serve(HostPictureDraw, DrawPicture);
   host.Serve(HostPictureCompress, CompressPicture);
+
+  host.Serve(HostPictureFileGetFrame, [](i16 file, Rect* frame, void* header) -> Status {
+    if (header) std::memset(header, 0, 16);
+    const auto bytes = ReadOpenFile(file);
+    if (!bytes || bytes->size() < kHeaderSize) return kBadParameter;
+    ByteReader reader{std::span(*bytes).subspan(2)};
+    *frame = ReadRect(&reader);
+    return kSuccess;
+  });
+  host.Serve(HostPictureFileDraw,
+             [](i16 file, const Rect* rect, const CodecProgressRecord*) -> Status {
+               const PictureHandle picture = PictureInFile(file);
+               const ScopeExit release([picture] { heap.ReleaseHandle(picture); });
+               DrawPicture(picture, rect);
+               return drawError;
+             });
+  host.Serve(HostPictureFileCompress,
+             [](i16 source, i16 destination, i16 depth, ColourTable table, u32 quality,
+                i16 reserved, i16 recompress, const CodecProgressRecord* progress, FourCC codecType,
+                Component codec) -> Status {
+               const PictureHandle from = PictureInFile(source), to = heap.NewHandle(0, false);
+               const ScopeExit release([&] {
+                 heap.ReleaseHandle(from);
+                 heap.ReleaseHandle(to);
+               });
+               if (const Status status = CompressPicture(from, to, depth, table, quality, reserved,
+                                                         recompress, progress, codecType, codec))
+                 return status;
+               return WriteOpenFile(destination, heap.Contents(to));
+             });
 
   host.Serve(HostDrawProcsSetStandard, [](DrawProcs* procs) {
     *procs = {DrawBits, DrawCompressed, nullptr};
