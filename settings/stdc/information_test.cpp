@@ -1,4 +1,5 @@
 #include "host/component_calls.h"
+#include "settings/stdc/instance.h"
 #include "settings/stdc/settings_test.h"
 #include "support/byte_order.h"
 
@@ -46,6 +47,17 @@ TEST_F(Information, AProgressProcedureMayBeTheHostsOwn) {
   const auto answered = Get<CodecProgressRecord>('prog');
   EXPECT_EQ(reinterpret_cast<void*>(answered.proc), hostsOwn);
   EXPECT_EQ(answered.refCon, &client);
+}
+
+TEST_F(Information, ANameIsCutToItsField) {
+  stdc::DialogClient given{nullptr, nullptr, this, {63, 'A'}};
+  EXPECT_EQ(Set('xprc', given), 0);
+  const auto answered = Get<stdc::DialogClient>('xprc');
+  EXPECT_EQ(answered.refCon, this);
+  EXPECT_EQ(answered.buttonName[0], 31);
+  EXPECT_EQ(answered.buttonName[1], 'A');
+  EXPECT_EQ(CallStdCompressionSetInfo(settings_, 'xprc', nullptr), 0);
+  EXPECT_EQ(Get<stdc::DialogClient>('xprc').buttonName[0], 0);
 }
 
 TEST_F(Information, TheRunningSequenceCannotBeSet) {

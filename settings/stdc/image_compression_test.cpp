@@ -1,0 +1,101 @@
+#include "host/files.h"
+#include "settings/stdc/scripted_compressor.h"
+#include "settings/stdc/settings_test.h"
+
+using stdc::SptlRecord;
+
+namespace {
+
+class ImageCompression : public SettingsTest {
+ protected:
+  void SetUp() override {
+    ScriptedCompressor::Register();
+    SettingsTest::SetUp();
+  }
+
+  ComponentResult Compress(PixMapHandle source) {
+    return CallStdCompressionCompressImage(settings_, source, nullptr, description_.Out(),
+                                           data_.Out());
+  }
+  void TearDown() override {
+    description_.Reset(nullptr);
+    data_.Reset(nullptr);
+    SettingsTest::TearDown();
+  }
+
+  OwnedHandle description_, data_;
+};
+
+// A file of its own that goes with the test.
+class TemporaryFile {
+ public:
+  explicit TemporaryFile(std::span<const u8> bytes = {}) {
+    std::snprintf(file_.path, sizeof file_.path, "%s/stdc_test_XXXXXX", testing::TempDir().c_str());
+    close(mkstemp(file_.path));
+    EXPECT_EQ(HostFileOpen(&file_, 3, &reference_), kSuccess);
+    u32 count = static_cast<u32>(bytes.size());
+    EXPECT_EQ(HostFileWrite(reference_, &count, bytes.data()), kSuccess);
+  }
+  ~TemporaryFile() {
+    HostFileClose(reference_);
+    std::remove(file_.path);
+  }
+  i16 Reference() const { return reference_; }
+
+ private:
+  FileSpec file_;
+  i16 reference_ = 0;
+};
+
+}  // namespace
+
+TEST_F(ImageCompression, GivesTheDataAndTheirDescription) {
+  Set('sptl', SptlRecord{'test', ScriptedCompressor::component, 32, 512});
+  SetBytes('cdec', std::vector<u8>{1, 2, 3});
+  ScriptedCompressor::script = [](const auto&) { return ScriptedCompressor::Frame{.size = 123}; };
+  EXPECT_EQ(Compress(NewPixels(32)), 0);
+  EXPECT_EQ(HandleBytes(data_.Get()).size(), 123u);
+  const auto& description = *static_cast<ImageFormatDesc*>(*description_.Get());
+  EXPECT_EQ(description.codecType, u32{'test'});
+  EXPECT_EQ(description.width, 16);
+  EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>({1, 2, 3}));
+}
+
+TEST_F(ImageCompression, AnswersNothingWhenItFails) {
+  EXPECT_EQ(Compress(nullptr), kBadParameter);
+  Set('sptl', SptlRecord{'none', 0, 32, 512});
+  EXPECT_EQ(Compress(NewPixels(32)), kCodecCannotDo);
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  ScriptedCompressor::script = [](const auto&) {
+    return ScriptedCompressor::Frame{.status = kDamagedData};
+  };
+  EXPECT_EQ(Compress(NewPixels(32)), kDamagedData);
+  EXPECT_FALSE(data_ || description_);
+}
+
+TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  const OwnedHandle picture = Draw({NewPixels(32), NewPixels(16)}), compressed = NewHandle({});
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, picture.Get(), compressed.Get()), 0);
+  EXPECT_EQ(ScriptedCompressor::asked.size(), 2u);
+
+  const TemporaryFile source(HandleBytes(picture.Get())), destination;
+  EXPECT_EQ(
+      CallStdCompressionCompressPictureFile(settings_, source.Reference(), destination.Reference()),
+      0);
+  EXPECT_EQ(ScriptedCompressor::asked.size(), 4u);
+  EXPECT_EQ(CallStdCompressionDefaultsFromPictureFile(settings_, destination.Reference(), 0), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 32, 512}));
+}
+
+// Without settings, those that suit the image serve the one operation.
+TEST_F(ImageCompression, LeavesAnInstanceWithoutSettingsAsItWas) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  const OwnedHandle picture = Draw({NewPixels(32)}), once = NewHandle({}), twice = NewHandle({});
+  CallStdCompressionCompressPicture(settings_, picture.Get(), once.Get());
+  Set('ssta', Handle());
+
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, once.Get(), twice.Get()), 0);
+  EXPECT_GT(HandleBytes(twice.Get()).size(), 10u);
+  EXPECT_EQ(GetBytes('ssta'), std::vector<u8>(4));
+}
