@@ -107,8 +107,7 @@ void ConvertRow(const u8* source, u8* destination, i32 width) {
 
 Status DrawComponentVideo(const Picture& picture, std::span<const u8> data, u8* destination,
                           std::ptrdiff_t destinationRowBytes) {
-  const i64 size = picture.Size();
-  if (size == 0 || size > std::ssize(data)) return kDamagedData;
+  if (!picture.IsIn(std::ssize(data))) return kDamagedData;
   const auto convert = picture.format == kV408
                            ? ConvertRow<ConvertFourV408Pixels, ConvertV408Pixel>
                            : ConvertRow<ConvertFourR408Pixels, ConvertR408Pixel>;

@@ -58,12 +58,10 @@ void ConvertRow(const DeepBand& band, DeepRowConverter convert, const u8* source
 
 Status BeginDeepFrame(DeepBand& band, const Picture& picture, std::span<u8> data,
                       DataLoader loader) {
-  const i64 size = picture.Size();
   const i64 available = loader.proc != nullptr ? std::numeric_limits<i32>::max() : std::ssize(data);
-  if (size == 0 || size > available) return kDamagedData;
-
+  if (!picture.IsIn(available)) return kDamagedData;
   band.picture = picture;
-  band.rows = {FrameData(data.data(), static_cast<std::size_t>(size), loader), 0};
+  band.rows = {FrameData(data.data(), static_cast<std::size_t>(picture.Size()), loader), 0};
   return kSuccess;
 }
 

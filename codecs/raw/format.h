@@ -47,6 +47,8 @@ struct Picture {
     if (height < 1 || pixels < 1 || rowBytes < pixels) return 0;
     return i64{rowBytes} * (height - 1) + pixels;
   }
+
+  constexpr bool IsIn(i64 dataSize) const { return Size() != 0 && Size() <= dataSize; }
 };
 
 }  // namespace raw
