@@ -4,6 +4,7 @@
 
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
+#include "host/owned_handle.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 
@@ -119,24 +120,19 @@ class BandDecompressorTable {
 // list until the next preflight.
 class WantedFormats {
  public:
-  WantedFormats() = default;
-  WantedFormats(const WantedFormats&) = delete;
-  WantedFormats& operator=(const WantedFormats&) = delete;
-  ~WantedFormats() { HostHandleRelease(list_); }
-
   // Starts the list anew. False without memory.
   bool Start();
   void Add(FourCC format);
   // Adds the host's own formats of a depth, 8, 16 or 32, the preferred one first; 0 = none.
   void AddOfDepth(u32 depth, FourCC preferred);
-  Handle List() const { return list_; }
+  Handle List() const { return list_.Get(); }
 
  private:
   static constexpr int kRoom = 33;  // for the 0 at the end, too
 
-  FourCC* Formats() const { return static_cast<FourCC*>(*list_); }
+  FourCC* Formats() const { return static_cast<FourCC*>(*list_.Get()); }
 
-  Handle list_ = nullptr;
+  OwnedHandle list_;
   int count_ = 0;
 };
 
