@@ -18,11 +18,13 @@
 //   struct Decompressor : BandDecompressor {
 //     WantedFormats formats;
 //   };
+//
 //   using Selectors = BandDecompressorTable<
-//       66, On<-1, OpenBandDecompressor<Decompressor>>, On<-2,
-//       CloseBandDecompressor<Decompressor>>, Version<0x00030016>, On<0, GetCodecInfo>, On<7,
-//       ForwardSelector7>, On<512, Preflight>, On<513, SetUpFrameRecord<Band>>, On<514, BeginBand>,
-//       On<515, DrawBand>, Accepted<516>, ..>;
+//       66, On<-1, OpenBandDecompressor<Decompressor>>,
+//       On<-2, CloseBandDecompressor<Decompressor>>, Version<0x00030016>,
+//       On<0, GetCodecInfo>, On<7, ForwardSelector7>, On<512, Preflight>,
+//       On<513, SetUpFrameRecord<Band>>, On<514, BeginBand>, On<515, DrawBand>,
+//       Accepted<516>, Accepted<517>, Accepted<518>>;
 //
 //   EXPORTED ComponentResult NAMEComponentDispatch(ComponentParamBlock* block, void* storage) {
 //     return DispatchDelegating<Selectors, &BandDecompressor::baseCodec>(block, storage);
@@ -145,5 +147,8 @@ inline const ImageFormatDesc& DescriptionOf(ImageDescHandle description) {
   return *static_cast<const ImageFormatDesc*>(*description);
 }
 
-// In the condition flags of a request.
-constexpr u32 kFirstBand = 1;
+constexpr u32 kFirstBand = 1;  // in a request's condition flags
+constexpr i16 kDithered = 64;  // in its transfer mode
+
+// What a decompressor says of itself in the flags of BandCapabilities.
+constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64;

@@ -67,13 +67,10 @@ ComponentResult DrawBand(Decompressor*, BandDrawRecord* draw) {
   return DrawComponentVideo(picture, data.Ready(), draw->base, draw->rowBytes);
 }
 
-using Selectors =
-    BandDecompressorTable<66, On<-1, Open>, On<-2, CloseBandDecompressor<Decompressor>>,
-                          Version<0x00030011>, On<0, GetCodecInfo>, On<7, ForwardSelector7>,
-                          On<8, GetCompressedSize>, On<18, ReleaseImageBuffer>,
-                          On<20, NewImageBuffer>, On<512, Preflight>,
-                          On<513, SetUpFrameRecord<Picture, 1>>, On<514, BeginBand>,
-                          On<515, DrawBand>, Accepted<516>, Accepted<517>, Accepted<518>>;
+using Selectors = RawDecompressorTable<On<-1, Open>, On<-2, CloseBandDecompressor<Decompressor>>,
+                                       Version<0x00030011>, On<0, GetCodecInfo>, On<512, Preflight>,
+                                       On<513, SetUpFrameRecord<Picture, 1>>, On<514, BeginBand>,
+                                       On<515, DrawBand>>;
 
 }  // namespace
 }  // namespace raw

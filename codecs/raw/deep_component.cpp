@@ -1,7 +1,7 @@
-#include "codecs/band_decompressor.h"
+#include <algorithm>
+
 #include "codecs/raw/deep_band.h"
 #include "codecs/raw/raw_component.h"
-#include "host/arithmetic.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"
 
@@ -51,9 +51,9 @@ ComponentResult Preflight(Decompressor* decompressor, BandDecompressRequest* req
   capabilities.bandHeight = capabilities.bandIncrement = 1;
   capabilities.wantedDepth = 0;
   capabilities.extraWidth = capabilities.extraHeight = 0;
-  if (request->mask) capabilities.flags |= 2;
-  if (IsScaled(*request)) capabilities.flags |= 1;
-  if (request->dataLoad.proc) capabilities.flags |= 64;
+  if (request->mask) capabilities.flags |= kDrawsMasked;
+  if (IsScaled(*request)) capabilities.flags |= kDrawsScaled;
+  if (request->dataLoad.proc) capabilities.flags |= kLoadsInPieces;
 
   const FourCC source = decompressor->subtype, destination = FormatOf(request->destination);
   WantedFormats& formats = decompressor->formats;
@@ -96,7 +96,7 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
   const PixMap& map = request->destination;
   const Rect& place = request->destinationRect;
   band.format = FormatOf(map);
-  band.dithered = (request->transferMode & 64) != 0;
+  band.dithered = (request->transferMode & kDithered) != 0;
   band.mask = {};
   if (const BitMap* mask = request->mask) {
     band.mask = {static_cast<const u8*>(mask->base), mask->rowBytes, mask->bounds.top,
@@ -116,13 +116,10 @@ ComponentResult DrawBand(Decompressor*, BandDrawRecord* draw) {
   return DrawDeepBand(band);
 }
 
-using Selectors =
-    BandDecompressorTable<66, On<-1, Open>, On<-2, CloseBandDecompressor<Decompressor>>,
-                          Version<0x00030016>, On<0, GetCodecInfo>, On<7, ForwardSelector7>,
-                          On<8, GetCompressedSize>, On<18, ReleaseImageBuffer>,
-                          On<20, NewImageBuffer>, On<512, Preflight>,
-                          On<513, SetUpFrameRecord<DeepBand, 1>>, On<514, BeginBand>,
-                          On<515, DrawBand>, Accepted<516>, Accepted<517>, Accepted<518>>;
+using Selectors = RawDecompressorTable<On<-1, Open>, On<-2, CloseBandDecompressor<Decompressor>>,
+                                       Version<0x00030016>, On<0, GetCodecInfo>, On<512, Preflight>,
+                                       On<513, SetUpFrameRecord<DeepBand, 1>>, On<514, BeginBand>,
+                                       On<515, DrawBand>>;
 
 }  // namespace
 }  // namespace raw
