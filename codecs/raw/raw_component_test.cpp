@@ -11,13 +11,6 @@ namespace {
 
 using Bytes = std::vector<u8>;
 
-// A picture whose samples all differ from their neighbours.
-Bytes Ramp(std::size_t size) {
-  Bytes bytes(size);
-  for (std::size_t i = 0; i < size; ++i) bytes[i] = static_cast<u8>(i * 37 + i / 256);
-  return bytes;
-}
-
 PixMap MapOf(Bytes& pixels, FourCC format, i16 width, i16 height) {
   PixMap map{};
   map.base = pixels.data();
@@ -89,30 +82,38 @@ class RawComponents : public HostTest {
   BandDecompressRequest request_{};
 };
 
-// From memory and through a data-loading procedure that hands out no byte too many.
+// From memory, and through a data-loading procedure that hands out no byte too many. Two pixels
+// take turns in rows of odd length, so that a row out of place shows.
 TEST_F(RawComponents, DrawThroughTheHost) {
   const i16 width = 9, height = 5;
-  for (const FourCC format : {'b64a', 'r408'}) {
-    Open(format, width, height);
-    Bytes frame = Ramp(width * height * BytesPerPixel(format));
-    if (format == 'r408')  // gray, which alone keeps its luma in proportion
-      for (std::size_t i = 0; i < frame.size(); i += 4) frame[i + 2] = frame[i + 3] = 128;
-    Bytes expected(width * height * 4);
-    for (std::size_t i = 0; i < expected.size(); ++i) {
-      const int luma = frame[i / 4 * 4 + 1];
-      expected[i] = format == 'b64a' ? frame[i * 2]
-                    : i % 4 == 0     ? frame[i]
-                                     : static_cast<u8>(std::min(luma * 255 / 219.0001, 255.0));
+  struct Case {
+    FourCC format;
+    Bytes pixels[2], drawn[2];
+  };
+  const Case cases[] = {
+      {'b16g', {{0x12, 0x34}, {0xFF, 0xFF}}, {{255, 0x12, 0x12, 0x12}, {255, 255, 255, 255}}},
+      {'b32a', {{0x80, 0, 0x40, 0xFF}, {0, 0, 0, 0}}, {{0x80, 0x40, 0x40, 0x40}, {0, 0, 0, 0}}},
+      {'b48r', {{1, 2, 3, 4, 5, 6}, {7, 0, 8, 0, 9, 0}}, {{255, 1, 3, 5}, {255, 7, 8, 9}}},
+      {'b64a', {{1, 2, 3, 4, 5, 6, 7, 8}, {9, 9, 8, 8, 7, 7, 6, 6}}, {{1, 3, 5, 7}, {9, 8, 7, 6}}},
+      {'r408', {{1, 110, 128, 128}, {255, 0, 128, 128}}, {{1, 128, 128, 128}, {255, 0, 0, 0}}},
+      {'v408', {{128, 126, 128, 125}, {128, 16, 128, 235}}, {{127, 128, 128, 128}, {255, 0, 0, 0}}},
+  };
+  for (const Case& c : cases) {
+    Open(c.format, width, height);
+    Bytes frame, expected;
+    for (int i = 0; i < width * height; ++i) {
+      frame.insert(frame.end(), c.pixels[i % 2].begin(), c.pixels[i % 2].end());
+      expected.insert(expected.end(), c.drawn[i % 2].begin(), c.drawn[i % 2].end());
     }
     for (const bool inPieces : {false, true}) {
-      Bytes pixels(expected.size());
-      PixMap map = MapOf(pixels, 32, width, height), *mapAddress = &map;
+      Bytes drawn(expected.size());
+      PixMap map = MapOf(drawn, 32, width, height), *mapAddress = &map;
       StandInLoadDataInPieces(inPieces);
       EXPECT_EQ(HostImageDecompress(frame.data(), description_.Get(), &mapAddress, &map.bounds,
                                     &map.bounds, 0, nullptr),
                 kSuccess);
       StandInLoadDataInPieces(false);
-      EXPECT_EQ(pixels, expected) << format << ' ' << inPieces;
+      EXPECT_EQ(drawn, expected) << c.format << ' ' << inPieces;
     }
   }
 }
