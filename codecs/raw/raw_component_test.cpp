@@ -211,7 +211,7 @@ TEST_F(RawComponents, SpeakForTheBaseCodec) {
   CodecTraits traits{};
   EXPECT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
   EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]),
-            "Component Video - YUVA");
+            "4:4:4:4 Component Video (UYVA)");
   EXPECT_EQ(CallComponentCanDo(codec_, 516), 1);
   EXPECT_EQ(CallComponentCanDo(codec_, -6), 1) << "the base codec's answer";
   EXPECT_EQ(CallComponentCanDo(codec_, 9), 0);
