@@ -20,8 +20,10 @@ void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
 void ServeFiles(RoutineTable& host);
-void ServeMovies(RoutineTable& host);
 void ServeCompressionOptions(RoutineTable& host);
+void ServeKeelwork(RoutineTable& host);
+void ServeMovies(RoutineTable& host);
+void ServeMenus(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -41,6 +43,8 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServePictures,
     ServeTexts,
     ServeFiles,
-    ServeMovies,
     ServeCompressionOptions,
+    ServeKeelwork,
+    ServeMovies,
+    ServeMenus,
 };

@@ -2,7 +2,6 @@
 
 #include "host/components.h"
 #include "host/routine.h"
-#include "host/sessions.h"
 
 // What this host offers beyond the framework's: controls for tests, called like every routine.
 
@@ -24,10 +23,13 @@ HOST_ROUTINE(0x7F0008, StandInSetCapability, void(FourCC selector, u32 response)
 // Decompressors get their data through a data-loading procedure, each time exactly what they ask
 // for, in memory that ends there; 0 gives them whole frames again.
 HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));
+// A value of compression options, as it was set; the flags A to D are class 'flag', ids 'A   ' to
+// 'D   ', one byte each.
+HOST_ROUTINE(0x7F000A, StandInReadCompressionOption,
+             Status(struct CompressionOptionsRecord* options, FourCC propertyClass, FourCC id,
+                    u32 size, void* value));
+// The folder in which a compression session would store its passes.
+HOST_ROUTINE(0x7F000B, StandInPassFolder, const char*(struct MultiPassStorageRecord* storage));
 // Compressed frames whose client gave a completion procedure are completed by HostSequenceTask, the
 // source first, then the destination; 0 completes them at once again.
-HOST_ROUTINE(0x7F000A, StandInCompleteFramesLater, void(Bool8 on));
-// An option as it was set, flags A to D as one byte of 'flgA' to 'flgD', 'cost' as the bytes of the
-// handle and 'imps' as the folder of the storage; 0 when it was not set or has another size.
-HOST_ROUTINE(0x7F000B, StandInReadCompressionOption,
-             Bool8(CompressionOptions options, FourCC id, u32 size, void* value));
+HOST_ROUTINE(0x7F000C, StandInCompleteFramesLater, void(Bool8 on));

@@ -26,23 +26,30 @@ class ImageCompression : public SettingsTest {
   OwnedHandle description_, data_;
 };
 
-// A file of its own that goes with the test.
+// A file that goes with the test.
 class TemporaryFile {
  public:
-  explicit TemporaryFile(std::span<const u8> bytes = {}) {
-    std::snprintf(file_.path, sizeof file_.path, "%s/stdc_test_XXXXXX", testing::TempDir().c_str());
+  TemporaryFile() {
+    std::snprintf(file_.path, sizeof file_.path, "%sstdc_test_XXXXXX", testing::TempDir().c_str());
     close(mkstemp(file_.path));
-    EXPECT_EQ(HostFileOpen(&file_, 3, &reference_), kSuccess);
-    u32 count = static_cast<u32>(bytes.size());
-    EXPECT_EQ(HostFileWrite(reference_, &count, bytes.data()), kSuccess);
   }
   ~TemporaryFile() {
-    HostFileClose(reference_);
+    Close();
     std::remove(file_.path);
   }
-  i16 Reference() const { return reference_; }
+  i16 OpenToRead() { return Open(1); }
+  i16 OpenToWrite() { return Open(3); }
 
  private:
+  i16 Open(i8 access) {
+    Close();
+    EXPECT_EQ(HostFileOpen(&file_, access, &reference_), kSuccess);
+    return reference_;
+  }
+  void Close() {
+    if (reference_) HostFileClose(std::exchange(reference_, 0));
+  }
+
   FileSpec file_;
   i16 reference_ = 0;
 };
@@ -79,12 +86,14 @@ TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
   EXPECT_EQ(CallStdCompressionCompressPicture(settings_, picture.Get(), compressed.Get()), 0);
   EXPECT_EQ(ScriptedCompressor::asked.size(), 2u);
 
-  const TemporaryFile source(HandleBytes(picture.Get())), destination;
-  EXPECT_EQ(
-      CallStdCompressionCompressPictureFile(settings_, source.Reference(), destination.Reference()),
-      0);
+  TemporaryFile source, destination;
+  u32 size = HostHandleSize(picture.Get());
+  HostFileWrite(source.OpenToWrite(), &size, *picture.Get());
+  EXPECT_EQ(CallStdCompressionCompressPictureFile(settings_, source.OpenToRead(),
+                                                  destination.OpenToWrite()),
+            0);
   EXPECT_EQ(ScriptedCompressor::asked.size(), 4u);
-  EXPECT_EQ(CallStdCompressionDefaultsFromPictureFile(settings_, destination.Reference(), 0), 0);
+  EXPECT_EQ(CallStdCompressionDefaultsFromPictureFile(settings_, destination.OpenToRead(), 0), 0);
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 32, 512}));
 }
 

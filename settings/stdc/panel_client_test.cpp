@@ -129,6 +129,7 @@ TEST_F(PanelClient, GivesItsSettingsOnceAndHearsOfChanges) {
   EXPECT_EQ(Client::dataRate, 1000u);
   EXPECT_EQ(Client::frameRate, 25 << 16);
   EXPECT_EQ(Client::codecSettings, std::vector<u8>({1, 2}));
+  HostUserDataDispose(userData);
 }
 
 TEST_F(PanelClient, OnlySomeKindsOfPanelAreThere) {

@@ -100,8 +100,10 @@ void SetOptions(Settings* settings, OptionsWriter& options) {
 
 ComponentResult GetSessionOptions(Settings* settings, CompressionOptions* options) {
   if (!options || !(settings->prefFlags & kPrefSessionOptions)) return kBadParameter;
+  const auto allocator =
+      static_cast<const KWAllocator*>(HostGatedSymbolLookup("kKWAllocatorDefault"));
   CompressionOptions made = nullptr;
-  if (const Status status = HostCompressionOptionsNew(nullptr, &made)) return status;
+  if (const Status status = HostCompressionOptionsNew(*allocator, &made)) return status;
   ScopeExit release([made] { HostCompressionOptionsRelease(made); });
   OptionsWriter writer(made);
   SetOptions(settings, writer);

@@ -29,11 +29,13 @@ class SessionOptions : public SettingsTest {
     return CallStdCompressionGetSessionOptions(settings_, &options_);
   }
   template <class T>
-  std::optional<T> Option(FourCC id) {
+  std::optional<T> Option(FourCC id, FourCC optionClass = 'icso') {
     T value;
-    return StandInReadCompressionOption(options_, id, sizeof value, &value) ? std::optional(value)
-                                                                            : std::nullopt;
+    if (StandInReadCompressionOption(options_, optionClass, id, sizeof value, &value) != kSuccess)
+      return std::nullopt;
+    return value;
   }
+  std::optional<u8> Flag(FourCC id) { return Option<u8>(id, 'flag'); }
 
   CompressionOptions options_ = nullptr;
 };
@@ -50,7 +52,7 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   EXPECT_EQ(Option<u32>('qual'), 512u);
   EXPECT_EQ(Option<i32>('deep'), 32);
   EXPECT_TRUE(Option<Component>('imco'));
-  for (const FourCC id : {'flgA', 'flgB', 'flgD'}) EXPECT_FALSE(Option<u8>(id));
+  for (const FourCC id : {'A   ', 'B   ', 'D   '}) EXPECT_FALSE(Flag(id));
   for (const FourCC id : {'kyfr', 'fran', 'psfr'}) EXPECT_FALSE(Option<u32>(id));
   EXPECT_FALSE(Option<u64>('hard'));
 
@@ -62,12 +64,12 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   SetBytes('cdec', std::vector<u8>{9});
   CallStdCompressionSetCompressFlags(settings_, 1);
   ASSERT_EQ(Make(), 0);
-  for (const FourCC id : {'flgA', 'flgB', 'flgC', 'flgD'}) EXPECT_EQ(Option<u8>(id), 1);
+  for (const FourCC id : {'A   ', 'B   ', 'C   ', 'D   '}) EXPECT_EQ(Flag(id), 1);
   EXPECT_EQ(Option<u32>('kyfr'), 24u);
   EXPECT_EQ(Option<Fixed>('fran'), 10 << 16);
   EXPECT_EQ(Option<u32>('aver'), 1000u);
   EXPECT_EQ(Option<u32>('psfr'), 7u);
-  EXPECT_EQ(Option<u8>('cost'), 9);
+  EXPECT_TRUE(Option<Handle>('cost'));
   EXPECT_TRUE((Option<std::array<u64, 2>>('hard'))) << "a count of 1000, but two limits are there";
 }
 
@@ -75,7 +77,7 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
 TEST_F(SessionOptions, PassesAreStoredWhereThisInstanceChose) {
   const auto passFolder = [this] {
     EXPECT_EQ(Make(), 0);
-    return std::string(Option<TmpdRecord>('imps').value_or(TmpdRecord{}).path);
+    return std::string(StandInPassFolder(Option<MultiPassStorage>('imps').value()));
   };
   TmpdRecord folder{};
   std::strcpy(folder.path, "/somewhere/else");

@@ -4,7 +4,6 @@
 #include <new>
 
 #include "host/images.h"
-#include "host/menus.h"
 #include "standin/areas.h"
 #include "standin/images/colour_tables.h"
 #include "standin/images/image_descriptions.h"
@@ -131,7 +130,6 @@ void RestoreState(DrawState* state) {
 Port CurrentPort() { return currentPort ? currentPort : &Screen(); }
 
 void ServePorts(RoutineTable& host) {
-  host.Serve(HostMenuBarHeight, [] { return i16{0}; });
   host.Serve(HostOffscreenNew,
              [](Offscreen* world, i16 depth, const Rect* bounds, ColourTable table, Device, u32) {
                return NewWorld(world, static_cast<FourCC>(depth), *bounds, table, nullptr, 0);

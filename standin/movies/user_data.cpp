@@ -1,33 +1,28 @@
 #include <algorithm>
-#include <list>
 #include <vector>
 
 #include "host/movies.h"
 #include "standin/areas.h"
 #include "standin/memory/heap.h"
 
-// Movies are not there yet; this is what works without one.
-
+// User data in its flat form. Only whole sets are read and written here.
 struct UserDataRecord {
-  std::vector<u8> flat;
+  std::vector<u8> bytes;
 };
-
-namespace {
-std::list<UserDataRecord> userDataLists;  // no routine releases one
-}
 
 void ServeMovies(RoutineTable& host) {
   host.Serve(HostMovieResetState, [](Movie, i32) { return kSuccess; });
   host.Serve(HostUserDataFromHandle, [](Handle handle, UserData* userData) -> Status {
-    const std::span<const u8> flat = heap.Contents(handle);
-    *userData = &userDataLists.emplace_back(UserDataRecord{{flat.begin(), flat.end()}});
+    const std::span<const u8> contents = heap.Contents(handle);
+    *userData = new UserDataRecord{{contents.begin(), contents.end()}};
     return kSuccess;
   });
   host.Serve(HostUserDataToHandle, [](UserData userData, Handle handle) -> Status {
-    if (!userData) return kBadParameter;
-    if (!heap.ResizeHandle(handle, static_cast<u32>(userData->flat.size())))
+    if (!userData || !handle) return kBadParameter;
+    if (!heap.ResizeHandle(handle, static_cast<u32>(userData->bytes.size())))
       return heap.LastError();
-    std::ranges::copy(userData->flat, heap.Contents(handle).begin());
+    std::ranges::copy(userData->bytes, heap.Contents(handle).begin());
     return kSuccess;
   });
+  host.Serve(HostUserDataDispose, [](UserData userData) { delete userData; });
 }
