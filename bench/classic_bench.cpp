@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "codecs/classic/rpza_decoder.h"
 #include "codecs/classic/rpza_encoder.h"
 
 namespace {
@@ -32,7 +33,8 @@ void Copy(benchmark::State& state) {
     std::memcpy(out.data(), picture.data(), picture.size());
     benchmark::ClobberMemory();
   }
-  state.counters["Mpixel/s"] = benchmark::Counter(kWidth * kHeight / 1e6, benchmark::Counter::kIsIterationInvariantRate);
+  state.counters["Mpixel/s"] =
+      benchmark::Counter(kWidth * kHeight / 1e6, benchmark::Counter::kIsIterationInvariantRate);
 }
 BENCHMARK(Copy);
 
@@ -43,12 +45,34 @@ void Encode32(benchmark::State& state) {
   std::size_t size = 0;
   for (auto _ : state) {
     ByteWriter writer(out);
-    benchmark::DoNotOptimize(rpza::EncodeBlocks32(strip, rpza::SpatialThresholds(static_cast<u32>(state.range(0))), 0, writer));
+    benchmark::DoNotOptimize(rpza::EncodeBlocks32(
+        strip, rpza::SpatialThresholds(static_cast<u32>(state.range(0))), 0, writer));
     size = writer.Position();
   }
   state.counters["bytes"] = static_cast<double>(size);
-  state.counters["Mpixel/s"] = benchmark::Counter(kWidth * kHeight / 1e6, benchmark::Counter::kIsIterationInvariantRate);
+  state.counters["Mpixel/s"] =
+      benchmark::Counter(kWidth * kHeight / 1e6, benchmark::Counter::kIsIterationInvariantRate);
 }
 BENCHMARK(Encode32)->Arg(512)->Arg(800);
+
+void Decode(benchmark::State& state) {
+  const std::vector<u8> picture = MakePicture();
+  std::vector<u8> out(picture.size());
+  const rpza::Strip strip{{picture.data(), kWidth * 4}, {}, kWidth, kHeight};
+  ByteWriter writer(out);
+  rpza::EncodeBlocks32(strip, rpza::SpatialThresholds(static_cast<u32>(state.range(2))), 0, writer);
+  std::vector<u8> to(picture.size() * 4);
+  const rpza::Decoder decode =
+      rpza::FindDecoder(static_cast<FourCC>(state.range(0)), state.range(1) == 2);
+  rpza::Destination dest{to.data(), static_cast<std::ptrdiff_t>(kWidth * 4 * state.range(1)),
+                         kWidth, kHeight, nullptr};
+  for (auto _ : state) {
+    decode(writer.Written(), kWidth / 4, dest);
+    benchmark::ClobberMemory();
+  }
+  state.counters["Mpixel/s"] =
+      benchmark::Counter(kWidth * kHeight / 1e6, benchmark::Counter::kIsIterationInvariantRate);
+}
+BENCHMARK(Decode)->ArgsProduct({{16, 32, 'BGRA'}, {1, 2}, {512, 800}});
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "codecs/classic/rpza_bitstream.h"
 
-#include "support/byte_reader.h"
-
 namespace rpza {
 
 u32 FrameSize(std::span<const u8, kHeaderBytes> header) {
@@ -24,25 +22,11 @@ void StoreFrameHeader(std::span<u8, kHeaderBytes> header, std::size_t frameSize)
 std::optional<std::size_t> MeasureBlockRow(std::span<const u8> data, int blocksAcross) {
   ByteReader reader(data);
   for (int blocks = 0; blocks < blocksAcross;) {
-    const u8 first = reader.Big<u8>();
-    if (first >= 0xF0) {
-      reader.Skip(1);
-    } else if (first >= 0xE0) {
-      reader.Skip(3);
-    } else if (first >= kSkipRun) {
-      const int run = RunLength(first);
-      if (first >= kFourColourRun)
-        reader.Skip(4 + 4 * run);
-      else if (first >= kSingleColourRun)
-        reader.Skip(2);
-      blocks += run;
-    } else {
-      reader.Skip(1);
-      const bool fourColours = reader.Big<u8>() & 0x80;
-      reader.Skip(fourColours ? 5 : 29);
-      ++blocks;
-    }
+    const std::size_t start = reader.Position();
+    const Element element = TakeElement(reader);
+    if (element.kind == Element::kUnknown) reader.Skip(data[start] < 0xF0 ? 3 : 1);
     if (!reader.Ok()) return std::nullopt;
+    blocks += element.blocks;
   }
   return reader.Position();
 }

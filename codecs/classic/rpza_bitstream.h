@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "support/byte_order.h"
+#include "support/byte_reader.h"
 
 // An 'rpza' frame is a header of 4 bytes, then the elements of its block rows. A block is 4x4
 // pixels; a picture that does not fill its last blocks is padded. An element's first byte tells
@@ -13,10 +13,12 @@
 //   0xC0 + n - 1  four-colour run: colour words A and B, then 4 index bytes for each of n blocks
 //   below 0x80    one block: colour words A and B, where bit 15 of B tells a four-colour block
 //                 (4 index bytes follow) from one of sixteen colours (14 words follow)
-// Colour words are big-endian, five bits each of red, green and blue from bit 14 down.
+// Colour words are big-endian, five bits each of red, green and blue from bit 14 down. An index
+// byte holds a row of four, the leftmost on top: 0 is B, 3 is A, 1 and 2 lie between.
 namespace rpza {
 
-enum Element : u8 { kSkipRun = 0x80, kSingleColourRun = 0xA0, kFourColourRun = 0xC0 };
+constexpr u8 kSkipRun = 0x80;
+constexpr u8 kSingleColourRun = 0xA0;
 
 constexpr int kLongestRun = 32;
 constexpr int kHeaderBytes = 4;
@@ -24,7 +26,38 @@ constexpr int kLargestBlockBytes = 32;
 
 constexpr int WholeBlocks(int pixels) { return (pixels + 3) >> 2; }
 
-constexpr int RunLength(u8 firstByte) { return (firstByte & 0x1F) + 1; }
+struct Element {
+  enum Kind { kSkip, kSingleColour, kFourColours, kSixteenColours, kUnknown } kind;
+  int blocks;
+  std::span<const u8> colours;  // one, two or sixteen colour words
+  std::span<const u8> indices;  // four bytes for each four-colour block
+};
+
+// The element that comes next. The reader fails when the data ends inside it. Of an unknown element
+// only the first byte is taken, since nothing tells its length.
+inline Element TakeElement(ByteReader& reader) {
+  const std::size_t start = reader.Position();
+  const u8 first = reader.Big<u8>();
+  const int run = (first & 0x1F) + 1;
+  switch (first & 0xE0) {
+    case 0x80:
+      return {Element::kSkip, run, {}, {}};
+    case 0xA0:
+      return {Element::kSingleColour, run, reader.Take(2), {}};
+    case 0xC0: {
+      const std::span<const u8> colours = reader.Take(4);
+      return {Element::kFourColours, run, colours, reader.Take(4 * run)};
+    }
+    case 0xE0:
+      return {Element::kUnknown, 0, {}, {}};
+  }
+  reader.Seek(start);
+  const std::span<const u8> colours = reader.Take(4);
+  if (colours.empty()) return {};
+  if (colours[2] & 0x80) return {Element::kFourColours, 1, colours, reader.Take(4)};
+  reader.Seek(start);
+  return {Element::kSixteenColours, 1, reader.Take(32), {}};
+}
 
 // The size that a frame's header names, itself included; 0 when it names none and the frame has to
 // be measured row by row.

@@ -94,7 +94,7 @@ class RunWriter {
   }
 
  private:
-  void Extend(Element kind, u16 colour) {
+  void Extend(u8 kind, u16 colour) {
     if (kind != kind_ || colour != colour_ || length_ == kLongestRun) Close();
     kind_ = kind;
     colour_ = colour;
@@ -102,7 +102,7 @@ class RunWriter {
   }
 
   ByteWriter& out_;
-  Element kind_ = kSkipRun;
+  u8 kind_ = kSkipRun;
   u16 colour_ = 0;
   int length_ = 0;
 };
@@ -119,7 +119,8 @@ constexpr i16 Mean(i16 sum, int count) {
 }
 
 constexpr Colour Average(Colour a, Colour b) {
-  return {static_cast<i16>((a.red + b.red + 1) >> 1), static_cast<i16>((a.green + b.green + 1) >> 1),
+  return {static_cast<i16>((a.red + b.red + 1) >> 1),
+          static_cast<i16>((a.green + b.green + 1) >> 1),
           static_cast<i16>((a.blue + b.blue + 1) >> 1)};
 }
 
@@ -142,7 +143,7 @@ struct Ends {
 struct Split {
   int darkest, brightest;
   i16 mean;
-  i16 least, greatest;                // luma of the whole block
+  i16 least, greatest;  // luma of the whole block
   i16 greatestOfLow, leastOfHigh;
 };
 
@@ -154,7 +155,8 @@ void WriteSixteenColours(const Block& block, ByteWriter& out) {
 
 // Eight indices of two bits each, the first on top.
 u16 PackIndices(const i16* indices) {
-  static constexpr std::array<u16, 8> kPlace{1 << 14, 1 << 12, 1 << 10, 1 << 8, 1 << 6, 1 << 4, 1 << 2, 1};
+  static constexpr std::array<u16, 8> kPlace{1 << 14, 1 << 12, 1 << 10, 1 << 8,
+                                             1 << 6,  1 << 4,  1 << 2,  1};
   u16 word = 0;
   for (int i = 0; i < 8; ++i) word += static_cast<u16>(indices[i]) * kPlace[i];
   return word;
@@ -162,7 +164,8 @@ u16 PackIndices(const i16* indices) {
 
 // True when the palette misses the block by more than the limit.
 bool Misses(const Block& block, const Plane& indices, Ends ends, i16 limit) {
-  const Colour lowQuarter = Quarter(ends.low, ends.high), highQuarter = Quarter(ends.high, ends.low);
+  const Colour lowQuarter = Quarter(ends.low, ends.high),
+               highQuarter = Quarter(ends.high, ends.low);
   const auto pick = [&](i16 index, i16 Colour::*component) -> i16 {
     const i16 lower = index & 1 ? lowQuarter.*component : ends.low.*component;
     const i16 upper = index & 1 ? ends.high.*component : highQuarter.*component;
@@ -223,8 +226,8 @@ void EncodeBlock(const Block& block, SpatialLimits limits, RunWriter& runs, Byte
     const Colour highSum{static_cast<i16>(sums.red - lowSum.red),
                          static_cast<i16>(sums.green - lowSum.green),
                          static_cast<i16>(sums.blue - lowSum.blue)};
-    ends = {Average(mean(lowSum, lowCount), darkest), Average(mean(highSum, 16 - lowCount), brightest),
-            false};
+    ends = {Average(mean(lowSum, lowCount), darkest),
+            Average(mean(highSum, 16 - lowCount), brightest), false};
     if (limits.mergeDistance > 1 && Distance(ends.low, ends.high) < limits.mergeDistance)
       return runs.SingleColour(Pack(Average(ends.low, ends.high)));
   }
