@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 
 #include "codecs/classic/rpza_bitstream.h"
 
@@ -33,18 +34,28 @@ constexpr u16 Pack(Colour c) {
   return static_cast<u16>((c.red & 0xF8) << 7 | (c.green & 0xF8) << 2 | c.blue >> 3);
 }
 
+// Gathers a block's pixels before they are taken apart, so that both become vector code. The loops
+// below must not be unrolled for that: GCC would do it first, and then find nothing to gain.
+template <class Pixel>
+std::array<Pixel, 16> LoadPixels(Pixels from) {
+  std::array<Pixel, 16> pixels;
+  for (int row = 0; row < 4; ++row)
+    std::memcpy(&pixels[4 * row], from.first + row * from.rowBytes, 4 * sizeof(Pixel));
+  return pixels;
+}
+
 struct Source16 {
   static constexpr int kPixelBytes = 2;
 
   static Block Load(Pixels from) {
+    const std::array<u16, 16> pixels = LoadPixels<u16>(from);
     Block block;
-    for (int row = 0; row < 4; ++row) {
-      for (int column = 0; column < 4; ++column) {
-        const u16 word = LoadBig<u16>(from.first + row * from.rowBytes + column * 2);
-        block.red[row * 4 + column] = word >> 7 & 0xF8;
-        block.green[row * 4 + column] = word >> 2 & 0xF8;
-        block.blue[row * 4 + column] = word << 3 & 0xF8;
-      }
+#pragma GCC unroll 1
+    for (int i = 0; i < 16; ++i) {
+      const u16 word = SwapBytes(pixels[i]);
+      block.red[i] = word >> 7 & 0xF8;
+      block.green[i] = word >> 2 & 0xF8;
+      block.blue[i] = word << 3 & 0xF8;
     }
     return block;
   }
@@ -54,14 +65,13 @@ struct Source32 {
   static constexpr int kPixelBytes = 4;
 
   static Block Load(Pixels from) {
+    const std::array<u32, 16> pixels = LoadPixels<u32>(from);
     Block block;
-    for (int row = 0; row < 4; ++row) {
-      for (int column = 0; column < 4; ++column) {
-        const u32 pixel = LoadLittle<u32>(from.first + row * from.rowBytes + column * 4);
-        block.red[row * 4 + column] = pixel >> 8 & 0xFF;
-        block.green[row * 4 + column] = pixel >> 16 & 0xFF;
-        block.blue[row * 4 + column] = pixel >> 24;
-      }
+#pragma GCC unroll 1
+    for (int i = 0; i < 16; ++i) {
+      block.red[i] = pixels[i] >> 8 & 0xFF;
+      block.green[i] = pixels[i] >> 16 & 0xFF;
+      block.blue[i] = pixels[i] >> 24;
     }
     return block;
   }
@@ -114,38 +124,91 @@ constexpr std::array<u16, 16> kReciprocal = [] {
   return table;
 }();
 
-constexpr i16 Mean(i16 sum, int count) {
-  return static_cast<i16>((sum * kReciprocal[count] + 32768) >> 16);
+template <class Function>
+constexpr Colour Combine(Colour a, Colour b, Function function) {
+  return {static_cast<i16>(function(a.red, b.red)), static_cast<i16>(function(a.green, b.green)),
+          static_cast<i16>(function(a.blue, b.blue))};
 }
 
 constexpr Colour Average(Colour a, Colour b) {
-  return {static_cast<i16>((a.red + b.red + 1) >> 1),
-          static_cast<i16>((a.green + b.green + 1) >> 1),
-          static_cast<i16>((a.blue + b.blue + 1) >> 1)};
+  return Combine(a, b, [](int x, int y) { return (x + y + 1) >> 1; });
 }
 
-// A quarter of the way from a to b.
-constexpr Colour Quarter(Colour a, Colour b) {
-  return {static_cast<i16>((3 * a.red + b.red + 2) >> 2),
-          static_cast<i16>((3 * a.green + b.green + 2) >> 2),
-          static_cast<i16>((3 * a.blue + b.blue + 2) >> 2)};
+constexpr Colour Quarter(Colour near, Colour far) {
+  return Combine(near, far, [](int x, int y) { return (3 * x + y + 2) >> 2; });
 }
 
 constexpr int Distance(Colour a, Colour b) {
   return Magnitude(a.red - b.red) + Magnitude(a.green - b.green) + Magnitude(a.blue - b.blue);
 }
 
+// The colours between which the block's other two lie; both the same for a block of one colour.
 struct Ends {
   Colour low, high;
-  bool exact;  // every pixel's luma lies on a step of the palette
+  bool exact;  // the lumas lie on the palette's steps, so that nothing needs to be measured
 };
 
-struct Split {
-  int darkest, brightest;
-  i16 mean;
-  i16 least, greatest;  // luma of the whole block
-  i16 greatestOfLow, leastOfHigh;
-};
+Ends FindEnds(const Block& block, const Plane& luma, i16 mergeDistance) {
+  // The pixel's number below its luma lets one minimum and one maximum find the extreme pixels:
+  // the last of the darkest and the first of the brightest.
+  i16 least = INT16_MAX, greatest = 0;
+  Colour sum{};
+  for (int i = 0; i < 16; ++i) {
+    const i16 key = luma[i] << 4 | (15 - i);
+    least = std::min(least, key);
+    greatest = std::max(greatest, key);
+    sum.red += block.red[i];
+    sum.green += block.green[i];
+    sum.blue += block.blue[i];
+  }
+  const Colour darkest = block.At(15 - (least & 15)), brightest = block.At(15 - (greatest & 15));
+  least >>= 4;
+  greatest >>= 4;
+  const i16 mean = Luma(sum) >> 4;
+  if (least >= mean) return {brightest, brightest, true};
+
+  i16 lowCount = 0, greatestLow = 0, leastHigh = INT16_MAX;
+  Colour lowSum{};
+  for (int i = 0; i < 16; ++i) {
+    const i16 low = luma[i] < mean ? -1 : 0;
+    lowCount -= low;
+    greatestLow = std::max<i16>(greatestLow, luma[i] & low);
+    leastHigh = std::min<i16>(leastHigh, luma[i] | (low & INT16_MAX));
+    lowSum.red += block.red[i] & low;
+    lowSum.green += block.green[i] & low;
+    lowSum.blue += block.blue[i] & low;
+  }
+  const int gap = leastHigh - greatestLow, spread = greatest - least;
+  if (gap == spread || gap == spread >> 2 || gap == spread >> 1 ||
+      gap == (spread >> 1) + (spread >> 2))
+    return {darkest, brightest, true};
+
+  const auto groupMean = [](Colour groupSum, int count) {
+    return Combine(groupSum, {},
+                   [=](int x, int) { return (x * kReciprocal[count] + 32768) >> 16; });
+  };
+  const Colour highSum = Combine(sum, lowSum, std::minus());
+  const Colour low = Average(groupMean(lowSum, lowCount), darkest);
+  const Colour high = Average(groupMean(highSum, 16 - lowCount), brightest);
+  if (mergeDistance > 1 && Distance(low, high) < mergeDistance) {
+    const Colour merged = Average(low, high);
+    return {merged, merged, true};
+  }
+  return {low, high, false};
+}
+
+Plane ChooseIndices(const Plane& luma, const Ends& ends) {
+  const int low = Luma(ends.low), high = Luma(ends.high);
+  const i16 middle = static_cast<i16>((low + high + 1) >> 1);
+  const i16 lowQuarter = static_cast<i16>((3 * low + middle + 2) >> 2);
+  const i16 highQuarter = static_cast<i16>((3 * high + middle + 2) >> 2);
+  Plane indices;
+  for (int i = 0; i < 16; ++i) {
+    const i16 upper = luma[i] > middle ? 2 : 0;
+    indices[i] = upper + (luma[i] > (upper ? highQuarter : lowQuarter) ? 1 : 0);
+  }
+  return indices;
+}
 
 void WriteSixteenColours(const Block& block, ByteWriter& out) {
   const std::span<u8> to = out.Reserve(kLargestBlockBytes);
@@ -185,74 +248,18 @@ bool Misses(const Block& block, const Plane& indices, Ends ends, i16 limit) {
 void EncodeBlock(const Block& block, SpatialLimits limits, RunWriter& runs, ByteWriter& out) {
   Plane luma;
   for (int i = 0; i < 16; ++i) luma[i] = Luma(block.red[i], block.green[i], block.blue[i]);
-
-  // The pixel's number below its luma lets one minimum and one maximum find the extreme pixels:
-  // the last of the darkest and the first of the brightest.
-  i16 least = INT16_MAX, greatest = 0;
-  Colour sums{};
-  for (int i = 0; i < 16; ++i) {
-    const i16 key = luma[i] << 4 | (15 - i);
-    least = std::min(least, key);
-    greatest = std::max(greatest, key);
-    sums.red += block.red[i];
-    sums.green += block.green[i];
-    sums.blue += block.blue[i];
-  }
-  const i16 mean = Luma(sums) >> 4;
-  const Colour darkest = block.At(15 - (least & 15)), brightest = block.At(15 - (greatest & 15));
-  least >>= 4;
-  greatest >>= 4;
-  if (least >= mean) return runs.SingleColour(Pack(brightest));
-
-  i16 lowCount = 0, greatestLow = 0, leastHigh = INT16_MAX;
-  Colour lowSum{};
-  for (int i = 0; i < 16; ++i) {
-    const i16 low = luma[i] < mean ? -1 : 0;
-    lowCount -= low;
-    greatestLow = std::max<i16>(greatestLow, luma[i] & low);
-    leastHigh = std::min<i16>(leastHigh, luma[i] | (low & INT16_MAX));
-    lowSum.red += block.red[i] & low;
-    lowSum.green += block.green[i] & low;
-    lowSum.blue += block.blue[i] & low;
-  }
-
-  const i16 gap = leastHigh - greatestLow, spread = greatest - least;
-  Ends ends{darkest, brightest, true};
-  if (gap != spread && gap != spread >> 2 && gap != spread >> 1 &&
-      gap != (spread >> 1) + (spread >> 2)) {
-    const auto mean = [](Colour sum, int count) {
-      return Colour{Mean(sum.red, count), Mean(sum.green, count), Mean(sum.blue, count)};
-    };
-    const Colour highSum{static_cast<i16>(sums.red - lowSum.red),
-                         static_cast<i16>(sums.green - lowSum.green),
-                         static_cast<i16>(sums.blue - lowSum.blue)};
-    ends = {Average(mean(lowSum, lowCount), darkest),
-            Average(mean(highSum, 16 - lowCount), brightest), false};
-    if (limits.mergeDistance > 1 && Distance(ends.low, ends.high) < limits.mergeDistance)
-      return runs.SingleColour(Pack(Average(ends.low, ends.high)));
-  }
+  const Ends ends = FindEnds(block, luma, limits.mergeDistance);
   const u16 low = Pack(ends.low), high = Pack(ends.high);
   if (low == high) return runs.SingleColour(low);
 
-  const int lumaLow = Luma(ends.low), lumaHigh = Luma(ends.high);
-  const i16 middle = static_cast<i16>((lumaLow + lumaHigh + 1) >> 1);
-  const i16 lowQuarter = static_cast<i16>((3 * lumaLow + middle + 2) >> 2);
-  const i16 highQuarter = static_cast<i16>((3 * lumaHigh + middle + 2) >> 2);
-  Plane indices;
-  for (int i = 0; i < 16; ++i) {
-    const i16 upper = luma[i] > middle ? 2 : 0;
-    indices[i] = upper + (luma[i] > (upper ? highQuarter : lowQuarter) ? 1 : 0);
-  }
-
   runs.Close();
+  const Plane indices = ChooseIndices(luma, ends);
   if (limits.errorLimit != 255 && !ends.exact && Misses(block, indices, ends, limits.errorLimit))
     return WriteSixteenColours(block, out);
-  const std::span<u8> to = out.Reserve(8);
-  if (to.empty()) return;
-  StoreBig(&to[0], high);
-  StoreBig<u16>(&to[2], low | 0x8000);
-  StoreBig(&to[4], PackIndices(&indices[0]));
-  StoreBig(&to[6], PackIndices(&indices[8]));
+  out.Big(high);
+  out.Big<u16>(low | 0x8000);
+  out.Big(PackIndices(&indices[0]));
+  out.Big(PackIndices(&indices[8]));
 }
 
 template <class Source>
