@@ -37,7 +37,7 @@ TEST(Pixels, MaskedCopyTouchesOnlyPixelsWithASetBit) {
   const std::vector<u8> from{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20};
   const std::vector<u8> mask{0b01000001, 0b01000000};  // pixels 1, 7 and 9 of ten
   std::vector<u8> to(20, 0xEE);
-  CopyMasked<2>(from.data(), to.data(), 10, mask.data());
+  CopyMasked(from.data(), to.data(), 2, 10, mask);
   EXPECT_EQ(to, (std::vector<u8>{0xEE, 0xEE, 3,    4,    0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE,
                                  0xEE, 0xEE, 0xEE, 0xEE, 15,   16,   0xEE, 0xEE, 19,   20}));
 }
