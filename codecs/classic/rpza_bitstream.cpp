@@ -2,7 +2,7 @@
 
 namespace rpza {
 
-u32 FrameSize(std::span<const u8, kHeaderBytes> header) {
+u32 FrameSize(const Header& header) {
   switch (header[0]) {
     case 0xE0:
     case 0xE1:
@@ -29,6 +29,26 @@ std::optional<std::size_t> MeasureBlockRow(std::span<const u8> data, int blocksA
     blocks += element.blocks;
   }
   return reader.Position();
+}
+
+Status TakeHeader(FrameData& data, Header& header) {
+  if (data.Load(header.size())) return kBufferTooSmall;
+  const std::span<const u8> bytes = data.Ready();
+  if (bytes.size() < header.size()) return kDamagedData;
+  std::copy_n(bytes.begin(), header.size(), header.begin());
+  data.Skip(header.size());
+  return kSuccess;
+}
+
+bool SkipBlockRows(const Header& header, FrameData& data, int blocksAcross, int blockRows) {
+  if (header[0] >= 0xF0) return false;
+  for (; blockRows > 0; --blockRows) {
+    if (data.Load(static_cast<std::size_t>(blocksAcross) * kLargestBlockBytes)) return false;
+    const std::optional<std::size_t> row = MeasureBlockRow(data.Ready(), blocksAcross);
+    if (!row) return false;
+    data.Skip(*row);
+  }
+  return true;
 }
 
 }  // namespace rpza

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <span>
 
+#include "codecs/frame_data.h"
 #include "support/byte_reader.h"
 
 // An 'rpza' frame is a header of 4 bytes, then the elements of its block rows. A block is 4x4
@@ -59,14 +61,24 @@ inline Element TakeElement(ByteReader& reader) {
   return {Element::kSixteenColours, 1, reader.Take(32), {}};
 }
 
+using Header = std::array<u8, kHeaderBytes>;
+
 // The size that a frame's header names, itself included; 0 when it names none and the frame has to
 // be measured row by row.
-u32 FrameSize(std::span<const u8, kHeaderBytes> header);
+u32 FrameSize(const Header& header);
 
 // Names a size of 0 when a frame is too large for the header's 24 bits.
 void StoreFrameHeader(std::span<u8, kHeaderBytes> header, std::size_t frameSize);
 
 // The bytes of the block row that begins the data, or nothing when the data ends before the row.
 std::optional<std::size_t> MeasureBlockRow(std::span<const u8> data, int blocksAcross);
+
+// Reads the header and moves past it. -8966 when it can't be loaded, -8969 when the frame is
+// shorter.
+Status TakeHeader(FrameData& data, Header& header);
+
+// Moves past whole block rows. False when they can't be loaded, when the data ends before them, or
+// when the frame's header says that its rows are of another kind.
+bool SkipBlockRows(const Header& header, FrameData& data, int blocksAcross, int blockRows);
 
 }  // namespace rpza
