@@ -1,7 +1,6 @@
 #include "codecs/classic/flic_decoder.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "support/byte_reader.h"
 
@@ -184,7 +183,7 @@ bool CanDraw(FourCC format) {
 }
 
 PixelTable MakePixelTable(const Palette& palette, FourCC format,
-                          const pixels::ColourLookup* lookup) {
+                          const std::optional<pixels::ColourLookup>& lookup) {
   const auto pixel = [&](pixels::Colour colour) {
     if (format != pixels::kIndexed) return PackPixel(format, colour);
     return lookup->Entry(static_cast<u16>(PackPixel(pixels::kLittle555, colour)));

@@ -50,7 +50,7 @@ struct Canvas {
   void Draw(std::span<const u8> data, const Palette& palette) {
     Frame frame;
     if (ReadFrame(data, frame) == kSuccess)
-      DrawFrame(frame, format, MakePixelTable(palette, format, &Lookup()),
+      DrawFrame(frame, format, MakePixelTable(palette, format, Lookup()),
                 {bytes.data(), rowBytes, width, height});
   }
 

@@ -83,7 +83,7 @@ struct IndexedPixels {
     return {Pixel(words[0]), Pixel(words[1]), Pixel(words[2]), Pixel(words[3])};
   }
 
-  const pixels::ColourLookup& lookup;
+  const pixels::ColourLookup lookup;
 };
 
 // The dither level that each place begins with.

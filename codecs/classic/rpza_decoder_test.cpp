@@ -41,7 +41,7 @@ struct Canvas {
 
   std::size_t Draw(std::span<const u8> data, int blocksAcross) {
     return FindDecoder(format, scale == 2)(data, blocksAcross,
-                                           {bytes.data(), rowBytes, width, height, &Lookup()});
+                                           {bytes.data(), rowBytes, width, height, Lookup()});
   }
 
   Bytes Pixel(int x, int y) const {
@@ -260,7 +260,7 @@ TEST(RpzaDecoder, DrawsAPartOfThePictureAndBandsAsItDrawsTheWhole) {
       for (int row = 0; row < 4; ++row)
         used += FindDecoder(format, scale == 2)(
             std::span(data).subspan(used), 5,
-            {&bands.bytes[row * 4 * scale * bands.rowBytes], bands.rowBytes, 20, 4, &Lookup()});
+            {&bands.bytes[row * 4 * scale * bands.rowBytes], bands.rowBytes, 20, 4, Lookup()});
       EXPECT_EQ(used, data.size());
       EXPECT_EQ(bands.bytes, whole.bytes);
     }
