@@ -1,10 +1,9 @@
 #include "codecs/band_decompressor.h"
 
 #include "host/image_codecs.h"
-#include "host/memory.h"
 
 bool WantedFormats::Start() {
-  if (!list_) list_ = HostHandleNewZeroedChecked(kRoom * sizeof(FourCC));
+  if (!list_) list_.Reset(HostHandleNewZeroedChecked(kRoom * sizeof(FourCC)));
   if (!list_) return false;
   count_ = 0;
   Formats()[0] = 0;

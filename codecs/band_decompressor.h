@@ -4,6 +4,7 @@
 
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
+#include "host/owned_handle.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 
@@ -17,11 +18,13 @@
 //   struct Decompressor : BandDecompressor {
 //     WantedFormats formats;
 //   };
+//
 //   using Selectors = BandDecompressorTable<
-//       66, On<-1, OpenBandDecompressor<Decompressor>>, On<-2,
-//       CloseBandDecompressor<Decompressor>>, Version<0x00030016>, On<0, GetCodecInfo>, On<7,
-//       ForwardSelector7>, On<512, Preflight>, On<513, SetUpFrameRecord<Band>>, On<514, BeginBand>,
-//       On<515, DrawBand>, Accepted<516>, ..>;
+//       66, On<-1, OpenBandDecompressor<Decompressor>>,
+//       On<-2, CloseBandDecompressor<Decompressor>>, Version<0x00030016>,
+//       On<0, GetCodecInfo>, On<7, ForwardSelector7>, On<512, Preflight>,
+//       On<513, SetUpFrameRecord<Band>>, On<514, BeginBand>, On<515, DrawBand>,
+//       Accepted<516>, Accepted<517>, Accepted<518>>;
 //
 //   EXPORTED ComponentResult NAMEComponentDispatch(ComponentParamBlock* block, void* storage) {
 //     return DispatchDelegating<Selectors, &BandDecompressor::baseCodec>(block, storage);
@@ -119,24 +122,19 @@ class BandDecompressorTable {
 // list until the next preflight.
 class WantedFormats {
  public:
-  WantedFormats() = default;
-  WantedFormats(const WantedFormats&) = delete;
-  WantedFormats& operator=(const WantedFormats&) = delete;
-  ~WantedFormats() { HostHandleRelease(list_); }
-
   // Starts the list anew. False without memory.
   bool Start();
   void Add(FourCC format);
   // Adds the host's own formats of a depth, 8, 16 or 32, the preferred one first; 0 = none.
   void AddOfDepth(u32 depth, FourCC preferred);
-  Handle List() const { return list_; }
+  Handle List() const { return list_.Get(); }
 
  private:
   static constexpr int kRoom = 33;  // for the 0 at the end, too
 
-  FourCC* Formats() const { return static_cast<FourCC*>(*list_); }
+  FourCC* Formats() const { return static_cast<FourCC*>(*list_.Get()); }
 
-  Handle list_ = nullptr;
+  OwnedHandle list_;
   int count_ = 0;
 };
 
@@ -149,5 +147,8 @@ inline const ImageFormatDesc& DescriptionOf(ImageDescHandle description) {
   return *static_cast<const ImageFormatDesc*>(*description);
 }
 
-// In the condition flags of a request.
-constexpr u32 kFirstBand = 1;
+constexpr u32 kFirstBand = 1;  // in a request's condition flags
+constexpr i16 kDithered = 64;  // in its transfer mode
+
+// What a decompressor says of itself in the flags of BandCapabilities.
+constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64;

@@ -18,4 +18,11 @@ ComponentResult NewImageBuffer(BandDecompressor* decompressor, BandDecompressReq
                                ParamSlot, ParamSlot, ParamSlot);
 ComponentResult ReleaseImageBuffer(BandDecompressor* decompressor, void* block);
 
+// Rows: the format's own.
+template <class... Rows>
+using RawDecompressorTable =
+    BandDecompressorTable<66, On<7, ForwardSelector7>, On<8, GetCompressedSize>,
+                          On<18, ReleaseImageBuffer>, On<20, NewImageBuffer>, Accepted<516>,
+                          Accepted<517>, Accepted<518>, Rows...>;
+
 }  // namespace raw
