@@ -43,6 +43,9 @@ class Picture {
   const Destination& to_;
 };
 
+// Packets begin with a count from -127 to 127, whose sign tells indices that follow one by one from
+// some that are repeated. A count of -128 stands for no pixels at all.
+
 // A packet of one or two indices that come count times.
 class Repeated {
  public:
