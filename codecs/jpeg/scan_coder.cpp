@@ -9,23 +9,28 @@ ScanCoder::ScanCoder(const ScanFormat& format)
 }
 
 Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output) {
-  writer_.WriteTo(bytes_.data());
-  bool codesFound = true;
-  QuantisedBlock blocks[2];
-
+  QuantisedBlock pairs[3][2];
   const int luminanceBlocks = McuWidth(format_.sampling) * McuHeight(format_.sampling) / 64;
-  for (int i = 0; i < luminanceBlocks; ++i) {
-    if (i % 2 == 0) transform_(samples.luminance[i / 2], quantisers_[0], blocks);
-    codesFound &= EncodeJpegBlock(blocks[i % 2], codes_[kLuminanceDc], codes_[kLuminanceAc],
-                                  predictors_[0], writer_);
-  }
-  if (!format_.gray) {
-    transform_(samples.chrominance, quantisers_[1], blocks);
+  const int luminancePairs = (luminanceBlocks + 1) / 2;
+  for (int i = 0; i < luminancePairs; ++i)
+    transform_(samples.luminance[i], quantisers_[0], pairs[i]);
+  if (!format_.gray) transform_(samples.chrominance, quantisers_[1], pairs[luminancePairs]);
+
+  JpegBitWriter writer = writer_;
+  writer.WriteTo(bytes_.data());
+  bool codesFound = true;
+  const auto encode = [&](const QuantisedBlock& block, int kind, int& predictor) {
+    codesFound &=
+        EncodeJpegBlock(block, codes_[kind], codes_[kind + kLuminanceAc], predictor, writer);
+  };
+  for (int i = 0; i < luminanceBlocks; ++i)
+    encode(pairs[i / 2][i % 2], kLuminanceDc, predictors_[0]);
+  if (!format_.gray)
     for (int i = 0; i < 2; ++i)
-      codesFound &= EncodeJpegBlock(blocks[i], codes_[kChrominanceDc], codes_[kChrominanceAc],
-                                    predictors_[1 + i], writer_);
-  }
-  output.Bytes({bytes_.data(), writer_.Next()});
+      encode(pairs[luminancePairs][i], kChrominanceDc, predictors_[1 + i]);
+  writer_ = writer;
+
+  output.Bytes({bytes_.data(), writer.Next()});
   if (!codesFound) return kBadParameter;
   return output.Result();
 }
