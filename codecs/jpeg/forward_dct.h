@@ -12,7 +12,7 @@ struct alignas(32) BlockPair {
 };
 
 // A block ready for entropy coding: quantised, in zigzag order, held to -1023 to 1023.
-struct alignas(32) QuantisedBlock {
+struct alignas(16) QuantisedBlock {
   i16 coefficients[64];
   u64 nonZero;  // bit k tells whether coefficient k is not 0
 };

@@ -11,14 +11,17 @@ enum class RtpMode : u8 { kOff, kWithRestarts, kWithoutRestarts };
 
 // One compressor: its settings, which hold for every later frame, and the frame under way.
 struct JpegEncoderContext {
+  JpegEncoderContext() : JpegEncoderContext(BuildSharedHuffmanTables()) {}
+  explicit JpegEncoderContext(const HuffmanTables& standardTables) : huffman(standardTables) {}
+
   StreamFormat stream = StreamFormat::kJpeg;
   std::optional<Sampling> sampling;  // none: the quality decides
   u16 restartInterval = 0;           // in MCUs; 0 = none
   RtpMode rtpMode = RtpMode::kOff;
-  u8 fieldCount = 2;                                    // Motion-JPEG only, like the order
-  bool evenRowsFirst = true;                            // the first field has rows 0, 2, ...
+  u8 fieldCount = 2;          // Motion-JPEG only, like the order
+  bool evenRowsFirst = true;  // the first field has rows 0, 2, ...
+  HuffmanTables huffman;
   std::array<std::optional<QuantTable>, 2> quantisers;  // custom ones, luminance and chrominance
-  HuffmanTables huffman = kStandardHuffmanTables;       // each one as BuildHuffmanCodes takes it
 
   ChunkedOutput output;
   std::optional<ScanCoder> coder;  // set between the first and the last band

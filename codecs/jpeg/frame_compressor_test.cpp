@@ -416,12 +416,12 @@ TEST(JpegBandCompress, TakesCustomTables) {
   const Source source(SourceFormat::kArgb, 64, 48, BusyPicture);
   JpegEncoderContext context;
   context.quantisers[0].emplace().fill(3);
-  context.huffman[kLuminanceAc] = kChrominanceAcHuffman;
+  context.huffman[kLuminanceAc] = BuildHuffmanCodes(kChrominanceAcHuffman);
   const Bytes frame = Compress(context, source.rows);
   EXPECT_EQ(FindSegment(frame, 0xDB)[5], 3);
   EXPECT_EQ(DecodeJpeg(frame).complaint, "");
 
-  context.huffman[kLuminanceAc] = {{0, 1}, {0x00}};  // can only say that a block ends
+  context.huffman[kLuminanceAc] = BuildHuffmanCodes({{0, 1}, {0x00}});  // only ends blocks
   Bytes buffer(100000);
   u32 size = 0;
   EXPECT_EQ(JpegBandCompress(context, WholeFrame(source.rows, buffer), size), kBadParameter);
