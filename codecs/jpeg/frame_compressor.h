@@ -5,6 +5,10 @@
 #include "codecs/jpeg/band_coder.h"
 #include "codecs/jpeg/scan_header.h"
 
+// The road of a frame: here its format is chosen and its headers are written (scan_header.h), then
+// band_coder.h goes through its MCUs. Each is read from the source (mcu_input.h), transformed and
+// quantised (forward_dct.h), coded (scan_coder.h, block_coder.h) and handed to the caller
+// (chunked_output.h).
 namespace jpeg {
 
 enum class RtpMode : u8 { kOff, kWithRestarts, kWithoutRestarts };

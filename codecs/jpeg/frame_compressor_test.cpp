@@ -427,6 +427,33 @@ TEST(JpegBandCompress, TakesCustomTables) {
   EXPECT_EQ(JpegBandCompress(context, WholeFrame(source.rows, buffer), size), kBadParameter);
 }
 
+// Codes of 16 bits that begin with eight ones, so that about every second byte needs an escape.
+std::shared_ptr<const HuffmanCodes> LongestCodes(const HuffmanTable& standard) {
+  HuffmanTable table;
+  std::fill_n(table.counts.begin(), 8, 1);
+  std::fill_n(table.values.begin(), 8, standard.values[0]);  // replaced by the last one below
+  const int count = standard.ValueCount();
+  table.counts[15] = static_cast<u8>(count);
+  std::copy_n(standard.values.begin(), count, table.values.begin() + 8);
+  return BuildHuffmanCodes(table);
+}
+
+TEST(JpegBandCompress, HasRoomForTheLongestCodes) {
+  Source source(SourceFormat::kArgb, 64, 64, BusyPicture);
+  for (u32 random = 1; u8 & byte : source.pixels)
+    byte = (random = random * 1664525 + 1013904223) >> 31 ? 255 : 0;
+  JpegEncoderContext context;
+  context.sampling = Sampling::k420;
+  const Bytes expected = DecodeJpeg(Compress(context, source.rows, 1024)).rgb;
+  context.huffman = {LongestCodes(kLuminanceDcHuffman), LongestCodes(kChrominanceDcHuffman),
+                     LongestCodes(kLuminanceAcHuffman), LongestCodes(kChrominanceAcHuffman)};
+  const Bytes frame = Compress(context, source.rows, 1024);
+  EXPECT_GT(frame.size(), 16 * 1100u) << "an MCU takes more than 1100 bytes";
+  const DecodedJpeg decoded = DecodeJpeg(frame);
+  EXPECT_EQ(decoded.complaint, "");
+  EXPECT_EQ(decoded.rgb, expected);
+}
+
 TEST(JpegBandCompress, ProgressIsToldAndMayStopTheBand) {
   struct Progress {
     std::vector<std::pair<int, Fixed>> calls;

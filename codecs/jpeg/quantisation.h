@@ -23,7 +23,7 @@ QuantTables BuildRtpQuantTables(u32 divisor);
 // c becomes (multiplier x c + half) >> shift, in natural order.
 struct QuantMultipliers {
   alignas(16) std::array<u16, 64> multipliers;
-  int shift;  // 17 to 28, so that only the upper 16 bits of the product matter
+  int shift;  // 19 to 27, so that only the upper 16 bits of the product matter
 };
 
 QuantMultipliers ScaleQuantTablesForFdct(const QuantTable& table);

@@ -30,8 +30,7 @@ Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output
   writer_ = writer;
 
   output.Bytes({bytes_.data(), writer.Next()});
-  if (!codesFound) return kBadParameter;
-  return output.Result();
+  return codesFound ? output.Result() : kBadParameter;
 }
 
 Status ScanCoder::WriteRestartMarker(ChunkedOutput& output) {
