@@ -1,85 +1,24 @@
-#include <vector>
-
-#include "codecs/band_decompressor.h"
 #include "codecs/raw/format.h"
-#include "host/images.h"
-#include "host/offscreens.h"
-#include "standin/host_test.h"
+#include "codecs/test_decompressor.h"
 
 namespace raw {
 namespace {
 
 using Bytes = std::vector<u8>;
 
-PixMap MapOf(Bytes& pixels, FourCC format, i16 width, i16 height) {
-  PixMap map{};
-  map.base = pixels.data();
-  map.rowBytes = static_cast<i16>(0x8000 | pixels.size() / height);
-  map.bounds = {0, 0, height, width};
-  map.pixelSize = static_cast<i16>(pixels.size() / (width * height) * 8);
-  map.pixelFormat = format;
-  return map;
-}
-
-// A decompressor and what the host would ask it with.
-class RawComponents : public HostTest {
+class RawComponents : public DecompressorTest {
  protected:
-  void TearDown() override {
-    HostComponentCloseInstance(codec_);
-    description_.Reset(nullptr);
-    HostTest::TearDown();
-  }
-
   void Open(FourCC format, i16 width, i16 height) {
-    HostComponentCloseInstance(codec_);
-    ASSERT_EQ(HostComponentOpenDefaultOut('imdc', format, &codec_), kSuccess);
-    description_.Reset(HostHandleNewZeroedChecked(sizeof(ImageFormatDesc)));
-    ImageFormatDesc description{};
-    description.size = sizeof description;
-    description.codecType = format;
-    description.width = width;
-    description.height = height;
-    description.dataSize = width * height * BytesPerPixel(format);
-    description.colourTableId = -1;
-    Description() = description;
-
-    capabilities_ = {};
-    request_ = {};
-    request_.description = description_.Get();
-    request_.capabilities = &capabilities_;
-    request_.stopLine = height;
-    request_.conditionFlags = kFirstBand;
-    request_.destinationRect = {0, 0, height, width};
-  }
-  ImageFormatDesc& Description() { return *static_cast<ImageFormatDesc*>(*description_.Get()); }
-
-  std::vector<FourCC> PreflightFormats() {
-    EXPECT_EQ(CallImageCodecPreflight(codec_, &request_), kSuccess);
-    std::vector<FourCC> formats;
-    const auto* next = static_cast<const FourCC*>(*request_.wantedFormats);
-    while (*next != 0) formats.push_back(*next++);
-    return formats;
+    const int pixelBytes = BytesPerPixel(format);
+    DecompressorTest::Open(format, width, height, static_cast<i16>(pixelBytes * 8));
+    Description().dataSize = width * height * pixelBytes;
   }
 
   // Draws one band that covers the whole frame.
   ComponentResult Draw(Bytes& frame) {
-    DecompressorSetupInfo setup{};
-    EXPECT_EQ(CallImageCodecInitialize(codec_, &setup), kSuccess);
-    std::vector<u64> frameRecord(setup.frameRecordSize / sizeof(u64) + 1);
-    BandDrawRecord draw{};
-    draw.base = static_cast<u8*>(request_.destination.base);
-    draw.rowBytes = HostPixmapRowBytes(&request_.destination);
-    draw.data = frame.data();
-    draw.frameRecord = frameRecord.data();
-    request_.bufferSize = static_cast<i32>(frame.size());
-    const ComponentResult result = CallImageCodecBeginBand(codec_, &request_, &draw, 0);
-    return result == kSuccess ? CallImageCodecDrawBand(codec_, &draw) : result;
+    StartFrame(frame);
+    return DrawBand();
   }
-
-  Instance codec_ = 0;
-  OwnedHandle description_;
-  BandCapabilities capabilities_{};
-  BandDecompressRequest request_{};
 };
 
 // From memory, and through a data-loading procedure that hands out no byte too many. Two pixels
