@@ -30,8 +30,8 @@ TEST_F(JpegSequence, CompressesMovingPictures) {
     Handle data = nullptr;
     u32 size = 0;
     i16 difference = 0;
-    ASSERT_EQ(CallStdCompressionSequenceFrame(settings_, source, nullptr, &data, &size, &difference),
-              0);
+    ASSERT_EQ(
+        CallStdCompressionSequenceFrame(settings_, source, nullptr, &data, &size, &difference), 0);
     EXPECT_EQ(difference, 0);
     EXPECT_EQ(static_cast<i32>(size), static_cast<ImageFormatDesc*>(*description)->dataSize);
 
