@@ -15,7 +15,8 @@ ColourTable ColoursForDepth(const Settings& settings, i16 depth) {
   const ColourTable table = settings.colourTable.Get();
   if (!table || depth == 0) return table;
   const u32 entries = static_cast<ColourTableRecord*>(*table)->size + 1u;
-  return u32{1} << (depth % 32) < entries ? nullptr : table;
+  const u32 colours = u32{1} << (static_cast<u16>(depth) % 32);
+  return colours < entries ? nullptr : table;
 }
 
 Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings) {

@@ -80,6 +80,15 @@ TEST_F(ImageCompression, AnswersNothingWhenItFails) {
   EXPECT_FALSE(data_ || description_);
 }
 
+TEST_F(ImageCompression, TakesDepthsAsTheyWereStored) {
+  const OwnedHandle colours(HostColourTableGetStandard(8));
+  Set('clut', colours.Get());
+  for (const i16 depth : {-1, 0, 0x7FFF}) {
+    Set('sptl', SptlRecord{'test', 0, depth, 512});
+    EXPECT_EQ(Compress(NewPixels(8)), 0) << depth;
+  }
+}
+
 TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
   Set('sptl', SptlRecord{'test', 0, 32, 512});
   const OwnedHandle picture = Draw({NewPixels(32), NewPixels(16)}), compressed = NewHandle({});

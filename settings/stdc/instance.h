@@ -14,8 +14,9 @@
 
 namespace stdc {
 
-// What the settings dialog previews, and what default settings are derived from.
 enum TestImageFlags : u16 { kNoDefaultsFromIt = 4 };
+
+// What the settings dialog previews, and what default settings are derived from.
 struct TestImage {
   Source source;
   Rect frame{};  // of the whole source

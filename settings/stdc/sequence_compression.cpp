@@ -52,7 +52,7 @@ Status ControlDataRate(Settings& settings, FrameRequest& frame) {
         tprl->frameRate > 0 ? std::max(FrameMilliseconds(tprl->frameRate), u32{1}) : 83;
   std::optional<DataRateWindow>& window = settings.sequence.rateWindow;
   if (!window) window.emplace(drat->dataRate);
-  const DataRateParams params{static_cast<i32>(drat->dataRate),
+  const DataRateParams params{Saturate<i32>(drat->dataRate),
                               Saturate<i32>(window->Bytes() - drat->dataRate),
                               frame.milliseconds,
                               tprl->keyFrameRate,
@@ -139,34 +139,35 @@ ComponentResult BeginSequence(Settings* settings, PixMapHandle source, const Rec
   if (description) *description = nullptr;
   if (settings->sequence.id || !source) return kBadParameter;
   if (const ComponentResult result = EnsureSequenceSettings(settings, source)) return result;
-  const SptlRecord sptl = *settings->chain.Read<SptlRecord>('sptl');
-  const TprlRecord tprl = *settings->chain.Read<TprlRecord>('tprl');
+  const auto sptl = settings->chain.Read<SptlRecord>('sptl');
+  const auto tprl = settings->chain.Read<TprlRecord>('tprl');
+  if (!sptl || !tprl) return kInformationUnsupported;
   const Rect whole = (*source)->bounds;
   if (!area) area = &whole;
 
   Sequence sequence;
-  Component codec = FindCodec(settings->chain, sptl);
+  Component codec = FindCodec(settings->chain, *sptl);
   sequence.codec = OpenCodecWithSettings(codec, settings->chain.Find('cdec'));
   ScopeExit closeCodec([instance = sequence.codec] { HostComponentCloseInstance(instance); });
   if (sequence.codec) codec = sequence.codec;
 
   u32 size = 0;
-  Status status = HostImageMaxCompressionSize(source, area, sptl.depth, sptl.spatialQuality,
-                                              sptl.codecType, codec, &size);
+  Status status = HostImageMaxCompressionSize(source, area, sptl->depth, sptl->spatialQuality,
+                                              sptl->codecType, codec, &size);
   if (status != kSuccess) return status;
   sequence.data.Reset(HostHandleNewChecked(size, &status));
   if (!sequence.data) return status;
   sequence.description.Reset(HostHandleNewZeroedChecked(sizeof(ImageFormatDesc), &status));
   if (!sequence.description) return status;
   status = HostSequenceCompressBegin(
-      &sequence.id, source, nullptr, area, nullptr, sptl.depth, sptl.codecType, codec,
-      sptl.spatialQuality, tprl.temporalQuality, tprl.keyFrameRate, settings->colourTable.Get(),
+      &sequence.id, source, nullptr, area, nullptr, sptl->depth, sptl->codecType, codec,
+      sptl->spatialQuality, tprl->temporalQuality, tprl->keyFrameRate, settings->colourTable.Get(),
       settings->compressionFlags, sequence.description.Get());
   if (status != kSuccess) return status;
   HostSequenceCompressSetParam(sequence.id, ProgressArgument(*settings));
 
-  // Temporal compression of this type needs frames to come and go in another order.
-  sequence.singleFrameOnly = sptl.codecType == 'avc1' && tprl.temporalQuality != 0;
+  // Temporal compression of this type reorders frames, which a sequence can't.
+  sequence.singleFrameOnly = sptl->codecType == 'avc1' && tprl->temporalQuality != 0;
   closeCodec.Dismiss();
   settings->sequence = std::move(sequence);
   if (description) *description = settings->sequence.description.Get();
