@@ -47,6 +47,14 @@ constexpr std::size_t VideoBlock(int number) {
   return (7 + 16 * (number / 15) + number % 15) * kBlockBytes;
 }
 
+// The VAUX source pack of a sequence; the source control pack (display format, interlace) follows
+// it.
+inline constexpr std::size_t kPackBytes = 5;
+constexpr std::size_t VauxSourcePack(int sequence) {
+  return sequence % 2 == 1 ? VauxBlock(0) + kBlockIdBytes
+                           : VauxBlock(2) + kBlockIdBytes + 9 * kPackBytes;
+}
+
 enum class Section : u8 { kHeader, kSubcode, kVaux, kAudio, kVideo };
 
 // Writes the three identification bytes of a block. The arbitrary bits are 15 in header and subcode
