@@ -37,7 +37,7 @@ Source FirstField(const Source& source) {
   return {source.pixels, 2 * source.rowBytes, source.format, SourceSize::kHalfHeight};
 }
 
-void ChooseQuant(Segment& segment, QuantChoice choice, RateState& state) {
+void ChooseQuant(SegmentCoding& segment, QuantChoice choice, RateState& state) {
   if (choice == QuantChoice::kFixed) return ChooseFixedQuant(segment);
   if (choice == QuantChoice::kLosslessFirst) {
     ChooseLosslessQuant(segment);
@@ -63,7 +63,7 @@ bool Encoder::Compress(const Source& picture, int quality, PictureFlags flags,
   const Source source = takesField ? FirstField(picture) : picture;
   const PictureTransform transform = TransformFor(source.size, effort.reduced);
 
-  Segment segment{};
+  SegmentCoding segment{};
   QuantisedSegment quantised;
   RateState state = effort.firstState;
   for (int sequence = 0; sequence < SequenceCount(variant_.system); ++sequence)
@@ -78,10 +78,10 @@ bool Encoder::Compress(const Source& picture, int quality, PictureFlags flags,
                      firstBlock + j);
       }
 
-      ReadSegment(source, variant_.sampling, colours_, places, segment);
+      FetchSegment(source, variant_.sampling, colours_, places, segment);
       TransformSegment(segment, transform);
-      for (Macroblock& macroblock : segment.macroblocks)
-        for (Block& block : macroblock.blocks) AnalyseBlock(block, effort.lastPosition);
+      for (MacroblockCoding& macroblock : segment.macroblocks)
+        for (BlockCoding& block : macroblock.blocks) AnalyseBlock(block, effort.lastPosition);
       if (i % 9 == 8) state = effort.firstState;
       ChooseQuant(segment, effort.quant, state);
       QuantiseSegment(segment, quantised);

@@ -108,8 +108,8 @@ I32x4 SumNeighbours(I32x4 a, I32x4 b) {
 // A chroma sample covers four pixels of a line. The luma blocks stand side by side, or two above
 // two in a folded macroblock.
 template <class Format>
-void Read411(const Window& window, bool folded, const ColourTables& colours,
-             Macroblock& macroblock) {
+void Fetch411(const Window& window, bool folded, const ColourTables& colours,
+              MacroblockCoding& macroblock) {
   constexpr int kStep = 8 * Format::kPixelBytes;
   const u8* first = window.pixels;
   const u8* second = first + (folded ? window.blockLines * window.rowBytes : 2 * kStep);
@@ -132,7 +132,7 @@ void Read411(const Window& window, bool folded, const ColourTables& colours,
 
 // A chroma sample covers two pixels each of two lines that follow each other in the same field.
 template <class Format>
-void Read420(const Window& window, const ColourTables& colours, Macroblock& macroblock) {
+void Fetch420(const Window& window, const ColourTables& colours, MacroblockCoding& macroblock) {
   constexpr int kStep = 8 * Format::kPixelBytes;
   auto& blocks = macroblock.blocks;
   const auto read = [&](int line) {
@@ -164,8 +164,8 @@ u8* WidenBytes(const u8* from, u8* to) {
 }
 
 template <class Format>
-void ReadMacroblock(const Source& source, Sampling sampling, const ColourTables& colours,
-                    MacroblockPlace place, Macroblock& macroblock) {
+void FetchMacroblock(const Source& source, Sampling sampling, const ColourTables& colours,
+                     MacroblockPlace place, MacroblockCoding& macroblock) {
   const int down = source.size == SourceSize::kFull ? 1 : 2;
   const int across = source.size == SourceSize::kHalf ? 2 : 1;
   Window window{
@@ -186,23 +186,23 @@ void ReadMacroblock(const Source& source, Sampling sampling, const ColourTables&
   }
 
   if (sampling == Sampling::k420)
-    Read420<Format>(window, colours, macroblock);
+    Fetch420<Format>(window, colours, macroblock);
   else
-    Read411<Format>(window, place.folded, colours, macroblock);
+    Fetch411<Format>(window, place.folded, colours, macroblock);
 }
 
-auto MacroblockReader(SourceFormat format) {
+auto MacroblockFetcher(SourceFormat format) {
   switch (format) {
     case SourceFormat::kArgb:
-      return ReadMacroblock<FormatArgb>;
+      return FetchMacroblock<FormatArgb>;
     case SourceFormat::k2vuy:
-      return ReadMacroblock<Format2vuy>;
+      return FetchMacroblock<Format2vuy>;
     case SourceFormat::kV408:
-      return ReadMacroblock<FormatV408>;
+      return FetchMacroblock<FormatV408>;
     case SourceFormat::kR408:
       break;
   }
-  return ReadMacroblock<FormatR408>;
+  return FetchMacroblock<FormatR408>;
 }
 
 }  // namespace
@@ -214,9 +214,9 @@ bool IsComplete(const Source& source, System system) {
   return source.pixels.size() >= needed;
 }
 
-void ReadSegment(const Source& source, Sampling sampling, const ColourTables& colours,
-                 std::span<const MacroblockPlace, kSegmentBlocks> places, Segment& segment) {
-  const auto read = MacroblockReader(source.format);
+void FetchSegment(const Source& source, Sampling sampling, const ColourTables& colours,
+                  std::span<const MacroblockPlace, kSegmentBlocks> places, SegmentCoding& segment) {
+  const auto read = MacroblockFetcher(source.format);
   for (int i = 0; i < kSegmentBlocks; ++i)
     read(source, sampling, colours, places[i], segment.macroblocks[i]);
 }

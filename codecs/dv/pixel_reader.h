@@ -3,7 +3,7 @@
 #include <span>
 
 #include "codecs/dv/colour_tables.h"
-#include "codecs/dv/segment.h"
+#include "codecs/dv/segment_coding.h"
 
 // Reads the pixels of the encoder's source picture.
 namespace dv {
@@ -37,7 +37,7 @@ bool IsComplete(const Source& source, System system);
 
 // Fills the segment's blocks with the samples of the macroblocks at these places. Of a source that
 // is one field the blocks get rows 0 to 3 only.
-void ReadSegment(const Source& source, Sampling sampling, const ColourTables& colours,
-                 std::span<const MacroblockPlace, kSegmentBlocks> places, Segment& segment);
+void FetchSegment(const Source& source, Sampling sampling, const ColourTables& colours,
+                  std::span<const MacroblockPlace, kSegmentBlocks> places, SegmentCoding& segment);
 
 }  // namespace dv

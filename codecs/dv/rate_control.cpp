@@ -9,23 +9,24 @@
 namespace dv {
 namespace {
 
-void Empty(Segment& segment) {
+void Empty(SegmentCoding& segment) {
   segment.bitsLeft = kSegmentRoom;
-  for (Macroblock& macroblock : segment.macroblocks)
-    for (Block& block : macroblock.blocks) block.bits = 0;
+  for (MacroblockCoding& macroblock : segment.macroblocks)
+    for (BlockCoding& block : macroblock.blocks) block.bits = 0;
 }
 
 // Quantises a block anew and settles its bits. A block that needs class 3 gets that instead.
-void SetClass(Segment& segment, const Macroblock& macroblock, Block& block, int classNumber) {
+void SetClass(SegmentCoding& segment, const MacroblockCoding& macroblock, BlockCoding& block,
+              int classNumber) {
   block.classNumber = static_cast<u8>(NeedsClass3(block) ? 3 : classNumber);
   const int bits = CountBits(block, PatternOf(macroblock, block));
   segment.bitsLeft += block.bits - bits;
   block.bits = static_cast<i16>(bits);
 }
 
-void SetMacroblock(Segment& segment, Macroblock& macroblock, int qno, int classNumber) {
+void SetMacroblock(SegmentCoding& segment, MacroblockCoding& macroblock, int qno, int classNumber) {
   macroblock.qno = static_cast<u8>(qno);
-  for (Block& block : macroblock.blocks) SetClass(segment, macroblock, block, classNumber);
+  for (BlockCoding& block : macroblock.blocks) SetClass(segment, macroblock, block, classNumber);
 }
 
 // What it takes to lose no bits, for blocks that may have any class or only class 3.
@@ -33,15 +34,15 @@ struct LosslessChoice {
   // By area and the bits that are set in any of its amplitudes: the coarsest pattern that keeps
   // them all.
   u8 pattern[kAreas][32];
-  // The QNOs, as a set of bits, at which a class has exactly that pattern.
-  u16 qnos[kQuantPatterns];
+  // The QNOs at which a class has exactly that pattern: a 1 in the hexadecimal digit of each.
+  u64 qnos[kQuantPatterns];
 };
 
 constexpr LosslessChoice BuildLosslessChoice(bool needsClass3) {
   LosslessChoice choice{};
   for (int classNumber = needsClass3 ? 3 : 0; classNumber < 4; ++classNumber)
     for (int qno = 0; qno < 16; ++qno)
-      choice.qnos[kQuantPattern[classNumber][qno]] |= static_cast<u16>(1 << qno);
+      choice.qnos[kQuantPattern[classNumber][qno]] |= u64{1} << 4 * qno;
 
   for (int area = 0; area < kAreas; ++area)
     for (int bits = 0; bits < 32; ++bits)
@@ -72,9 +73,9 @@ constexpr RateState kAfterOverflow[16][2] = {
     {},       {},      {},      {},      {12, 12}, {12, 12}, {4, 13}, {5, 14}};
 
 // Quantises the luma blocks, at a coarser state where they do not fit. Answers the state.
-RateState PlaceLuma(Segment& segment, RateState state) {
+RateState PlaceLuma(SegmentCoding& segment, RateState state) {
   Empty(segment);
-  for (Macroblock& macroblock : segment.macroblocks) {
+  for (MacroblockCoding& macroblock : segment.macroblocks) {
     macroblock.qno = static_cast<u8>(QnoOf(state));
     for (int i = 0; i < kLumaBlocks; ++i) {
       SetClass(segment, macroblock, macroblock.blocks[i], LumaClassOf(state));
@@ -88,8 +89,8 @@ RateState PlaceLuma(Segment& segment, RateState state) {
 }
 
 // Puts the blocks from first to last of all macroblocks into class 2, while they fit.
-bool RefineBlocks(Segment& segment, int first, int last) {
-  for (Macroblock& macroblock : segment.macroblocks)
+bool RefineBlocks(SegmentCoding& segment, int first, int last) {
+  for (MacroblockCoding& macroblock : segment.macroblocks)
     for (int i = first; i <= last; ++i) {
       SetClass(segment, macroblock, macroblock.blocks[i], 2);
       if (segment.bitsLeft < 0) {
@@ -101,7 +102,7 @@ bool RefineBlocks(Segment& segment, int first, int last) {
 }
 
 // Uses up the room that is left.
-RateState Refine(Segment& segment, RateState state) {
+RateState Refine(SegmentCoding& segment, RateState state) {
   while (state != kFinest) {
     if (state & 8) {
       state ^= 8;
@@ -113,7 +114,7 @@ RateState Refine(Segment& segment, RateState state) {
     }
     if (state == kFinest) break;
     state += 13;  // the next QNO, with class 3 for all
-    for (Macroblock& macroblock : segment.macroblocks) {
+    for (MacroblockCoding& macroblock : segment.macroblocks) {
       SetMacroblock(segment, macroblock, QnoOf(state), 3);
       if (segment.bitsLeft < 0) {
         --state;
@@ -127,9 +128,9 @@ RateState Refine(Segment& segment, RateState state) {
 
 // Makes room, a block or macroblock at a time, the last ones first. A macroblock's first luma block
 // keeps its class.
-RateState Coarsen(Segment& segment, RateState state) {
+RateState Coarsen(SegmentCoding& segment, RateState state) {
   const auto coarsenBlocks = [&](std::initializer_list<int> numbers) {
-    for (Macroblock& macroblock : segment.macroblocks | std::views::reverse)
+    for (MacroblockCoding& macroblock : segment.macroblocks | std::views::reverse)
       for (const int i : numbers) {
         SetClass(segment, macroblock, macroblock.blocks[i], 3);
         if (segment.bitsLeft >= 0) return true;
@@ -139,7 +140,7 @@ RateState Coarsen(Segment& segment, RateState state) {
   while (state != kCoarsest) {
     if (state > kCoarsest) {
       state -= 13;  // the QNO below, with class 2 for all
-      for (Macroblock& macroblock : segment.macroblocks | std::views::reverse) {
+      for (MacroblockCoding& macroblock : segment.macroblocks | std::views::reverse) {
         SetMacroblock(segment, macroblock, QnoOf(state), 2);
         if (segment.bitsLeft >= 0) return state;
       }
@@ -154,7 +155,7 @@ RateState Coarsen(Segment& segment, RateState state) {
   return state;
 }
 
-void DropCoefficients(Segment& segment, QuantisedSegment& quantised) {
+void DropCoefficients(SegmentCoding& segment, QuantisedSegment& quantised) {
   for (int position = 63; position > 0; --position)
     for (int m = 0; m < kSegmentBlocks; ++m)
       for (int b = 0; b < kBlocks; ++b) {
@@ -172,31 +173,30 @@ void DropCoefficients(Segment& segment, QuantisedSegment& quantised) {
 
 }  // namespace
 
-void ChooseLosslessQuant(Segment& segment) {
+void ChooseLosslessQuant(SegmentCoding& segment) {
   Empty(segment);
-  for (Macroblock& macroblock : segment.macroblocks) {
+  for (MacroblockCoding& macroblock : segment.macroblocks) {
     std::array<int, kBlocks> patterns;
-    std::array<u16, kBlocks> qnos;
     int qno = 0;
+    u64 suited = 0;  // how many blocks each QNO suits exactly, in its digit
     for (int i = 0; i < kBlocks; ++i) {
-      const Block& block = macroblock.blocks[i];
+      const BlockCoding& block = macroblock.blocks[i];
       const LosslessChoice& choice = kLosslessChoice[NeedsClass3(block)];
       const std::array<u8, kAreas> bits = AmplitudeBits(block);
       patterns[i] = kQuantPatterns - 1;
       for (int area = 0; area < kAreas; ++area)
         patterns[i] = std::min<int>(patterns[i], choice.pattern[area][bits[area]]);
-      qnos[i] = choice.qnos[patterns[i]];
-      qno = std::max(qno, std::countr_zero(qnos[i]));
+      const u64 qnos = choice.qnos[patterns[i]];
+      qno = std::max(qno, std::countr_zero(qnos) / 4);
+      suited += qnos;
     }
 
     // A higher QNO loses nothing either, but costs bits wherever a block's pattern gets finer than
-    // it has to be: take the one that suits most blocks exactly.
-    const auto suited = [&](int at) {
-      return std::ranges::count_if(qnos, [&](u16 set) { return set >> at & 1; });
-    };
+    // it has to be: take the one that suits most blocks.
+    const auto suitedAt = [&](int at) { return suited >> 4 * at & 15; };
     if (qno != 0)
       for (int higher = qno + 1; higher < 16; ++higher)
-        if (suited(higher) > suited(qno)) qno = higher;
+        if (suitedAt(higher) > suitedAt(qno)) qno = higher;
 
     macroblock.qno = static_cast<u8>(qno);
     for (int i = 0; i < kBlocks; ++i) {
@@ -208,31 +208,31 @@ void ChooseLosslessQuant(Segment& segment) {
   }
 }
 
-RateState SearchQuant(Segment& segment, RateState state) {
+RateState SearchQuant(SegmentCoding& segment, RateState state) {
   state = PlaceLuma(segment, state);
-  for (Macroblock& macroblock : segment.macroblocks)
+  for (MacroblockCoding& macroblock : segment.macroblocks)
     for (const int i : {kCrBlock, kCbBlock})
       SetClass(segment, macroblock, macroblock.blocks[i], ChromaClassOf(state));
   return segment.bitsLeft >= 0 ? Refine(segment, state) : Coarsen(segment, state);
 }
 
-void ChooseFixedQuant(Segment& segment) {
+void ChooseFixedQuant(SegmentCoding& segment) {
   constexpr int kFinestQno = 15;
-  const auto isLarge = [](const Block& block) {
+  const auto isLarge = [](const BlockCoding& block) {
     return std::ranges::all_of(std::array{2, 4, 6, 8, 10},
                                [&](int position) { return MagnitudeAt(block, position) >= 32; });
   };
   Empty(segment);
-  for (Macroblock& macroblock : segment.macroblocks) {
+  for (MacroblockCoding& macroblock : segment.macroblocks) {
     macroblock.qno = kFinestQno;
-    for (Block& block : macroblock.blocks)
+    for (BlockCoding& block : macroblock.blocks)
       SetClass(segment, macroblock, block, isLarge(block) ? 3 : 0);
   }
 }
 
-void QuantiseSegment(Segment& segment, QuantisedSegment& quantised) {
+void QuantiseSegment(SegmentCoding& segment, QuantisedSegment& quantised) {
   for (int m = 0; m < kSegmentBlocks; ++m) {
-    const Macroblock& macroblock = segment.macroblocks[m];
+    const MacroblockCoding& macroblock = segment.macroblocks[m];
     for (int b = 0; b < kBlocks; ++b)
       quantised[m][b] = Quantise(macroblock.blocks[b], PatternOf(macroblock, macroblock.blocks[b]));
   }

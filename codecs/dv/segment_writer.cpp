@@ -1,7 +1,6 @@
 #include "codecs/dv/segment_writer.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "codecs/dv/run_codes.h"
 #include "support/byte_order.h"
@@ -24,56 +23,50 @@ struct BlockBits {
   int Homeless() const { return end - next; }
 };
 
+// Writes eight bytes with every code, of which the next one takes over those that are not full yet.
 class BlockBitWriter {
  public:
-  explicit BlockBitWriter(u8* to) : to_(to) {}
+  explicit BlockBitWriter(u8* to) : start_(to), to_(to) {}
 
-  // At most 32 bits, and none set above them.
-  void Put(u32 bits, int count) {
-    pending_ = pending_ << count | bits;
-    pendingCount_ += count;
-    if (pendingCount_ < 32) return;
-    pendingCount_ -= 32;
-    StoreBig(to_, static_cast<u32>(pending_ >> pendingCount_));
-    to_ += 4;
-    written_ += 32;
+  // At most 57 bits, and none set above them.
+  void Put(u64 bits, int count) {
+    filled_ += count;
+    pending_ |= bits << (64 - filled_);
+    StoreBig(to_, pending_);
+    pending_ <<= filled_ & ~7;
+    to_ += filled_ / 8;
+    filled_ %= 8;
   }
 
-  // Answers the number of bits.
-  int Finish() {
-    StoreBig(to_, static_cast<u32>(pending_ << (32 - pendingCount_)));
-    return written_ + pendingCount_;
-  }
+  int BitCount() const { return static_cast<int>(to_ - start_) * 8 + filled_; }
 
  private:
+  u8* const start_;
   u8* to_;
   u64 pending_ = 0;
-  int pendingCount_ = 0;
-  int written_ = 0;
+  int filled_ = 0;
 };
 
 // DC has one bit more than it is coded with. Without AC coefficients, whose rounding would show the
 // difference, it is held to even values.
-int DcOf(const Block& block, bool alone) {
+int DcOf(const BlockCoding& block, bool alone) {
   const int dc = alone ? (block.dc + 2) & ~3 : block.dc;
   return std::max(0, (dc + 511) >> 1) - 255;
 }
 
-void WriteBlock(const Block& block, const QuantisedBlock& quantised, int area, BlockBits& to) {
+void WriteBlock(const BlockCoding& block, const QuantisedBlock& quantised, int area,
+                BlockBits& to) {
   std::fill_n(to.bytes.begin(), 16, u8{0});  // room that stays free is 0
   BlockBitWriter writer(to.bytes.data());
   const int dc = DcOf(block, quantised.coded == 0);
   writer.Put((dc & 0x1FF) << 3 | static_cast<int>(block.dctMode) << 2 | block.classNumber, 12);
-  int previous = 0;
-  for (u64 left = quantised.coded; left != 0; left &= left - 1) {
-    const int position = std::countr_zero(left);
-    const int run = position - previous - 1, amplitude = quantised.amplitudes[position];
+  ForEachCoded(quantised, [&](int run, int position) {
+    const int amplitude = quantised.amplitudes[position];
     writer.Put(CodeBits(run, amplitude, IsNegativeAt(block, position)), CodeLength(run, amplitude));
-    previous = position;
-  }
+  });
   writer.Put(kEndOfBlock.bits, kEndOfBlock.length);
   to.area = area;
-  to.end = writer.Finish();
+  to.end = writer.BitCount();
   to.filled = to.next = std::min(area, to.end);
 }
 
@@ -102,7 +95,7 @@ void Distribute(std::span<BlockBits> blocks) {
 
 }  // namespace
 
-void WriteSegment(const Segment& segment, const QuantisedSegment& quantised,
+void WriteSegment(const SegmentCoding& segment, const QuantisedSegment& quantised,
                   std::span<u8, kSegmentBlocks * kBlockBytes> videoBlocks) {
   constexpr int kAreaBytes[kBlocks] = {14, 14, 14, 14, 10, 10};
   std::array<BlockBits, kSegmentBlocks * kBlocks> bits;

@@ -7,7 +7,7 @@
 namespace dv {
 
 // Writes a quantised segment that fits into its five video blocks, all but their identification.
-void WriteSegment(const Segment& segment, const QuantisedSegment& quantised,
+void WriteSegment(const SegmentCoding& segment, const QuantisedSegment& quantised,
                   std::span<u8, kSegmentBlocks * kBlockBytes> videoBlocks);
 
 }  // namespace dv

@@ -19,12 +19,20 @@ inline void Store(i16* to, I16x8 values) {
   _mm_store_si128(reinterpret_cast<__m128i*>(to), (__m128i)values);
 }
 
+inline U16x8 Load(const u16* from) {
+  return (U16x8)_mm_load_si128(reinterpret_cast<const __m128i*>(from));
+}
+
 inline I16x8 Min(I16x8 a, I16x8 b) { return (I16x8)_mm_min_epi16((__m128i)a, (__m128i)b); }
 inline I16x8 Max(I16x8 a, I16x8 b) { return (I16x8)_mm_max_epi16((__m128i)a, (__m128i)b); }
 
 // The upper 16 bits of the products.
 inline I16x8 MultiplyHigh(I16x8 a, I16x8 b) {
   return (I16x8)_mm_mulhi_epi16((__m128i)a, (__m128i)b);
+}
+
+inline U16x8 MultiplyHigh(U16x8 a, U16x8 b) {
+  return (U16x8)_mm_mulhi_epu16((__m128i)a, (__m128i)b);
 }
 
 // The sums of neighbouring products.
@@ -42,6 +50,15 @@ inline i32 MultiplyRounded(i32 a, i16 factor) { return (a * factor + (1 << 14)) 
 
 // All eight numbers, held to 16 bits.
 inline I16x8 Narrow(I32x4 a, I32x4 b) { return (I16x8)_mm_packs_epi32((__m128i)a, (__m128i)b); }
+
+// One number from all eight, by an operation that takes them in any order.
+template <class Operation>
+i16 Fold(I16x8 values, Operation operation) {
+  values = operation(values, __builtin_shufflevector(values, values, 4, 5, 6, 7, 0, 1, 2, 3));
+  values = operation(values, __builtin_shufflevector(values, values, 2, 3, 0, 1, 6, 7, 4, 5));
+  values = operation(values, __builtin_shufflevector(values, values, 1, 0, 3, 2, 5, 4, 7, 6));
+  return values[0];
+}
 
 inline void Transpose(I16x8 (&m)[8]) {
   const auto low = [](__m128i a, __m128i b) { return _mm_unpacklo_epi16(a, b); };

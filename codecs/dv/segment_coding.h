@@ -18,7 +18,7 @@ inline constexpr int kBlocks = 6;  // in a macroblock
 // and end.
 inline constexpr int kSegmentRoom = kSegmentBlocks * (4 * 96 + 2 * 64);
 
-struct Block {
+struct BlockCoding {
   // First the samples less 128, row by row; then the coefficients in scan order; after the analysis
   // the AC coefficients as magnitude x 2, plus 1 for a negative one.
   alignas(16) std::array<i16, 64> values;
@@ -34,13 +34,13 @@ struct Block {
   i16 bits;        // of the AC codes, as the block is quantised now
 };
 
-struct Macroblock {
-  std::array<Block, kBlocks> blocks;
+struct MacroblockCoding {
+  std::array<BlockCoding, kBlocks> blocks;
   u8 qno;  // quantisation number, 0 (coarsest) to 15
 };
 
-struct Segment {
-  std::array<Macroblock, kSegmentBlocks> macroblocks;
+struct SegmentCoding {
+  std::array<MacroblockCoding, kSegmentBlocks> macroblocks;
   int bitsLeft;  // of the room; negative while the segment does not fit
 };
 
