@@ -6,6 +6,8 @@
 #include <random>
 #include <vector>
 
+#include "codecs/dv/decoder.h"
+#include "codecs/dv/libdv_reference.h"
 #include "support/byte_order.h"
 
 namespace dv {
@@ -41,6 +43,55 @@ TEST(DvEncoder, WritesFlatBlocksAsDcAndEnd) {
       ASSERT_TRUE(std::equal(std::begin(start), std::end(start), block));
       for (const int area : {4, 18, 32, 46}) ASSERT_EQ(LoadBig<u16>(block + area), 0x6436);
       for (const int area : {60, 70}) ASSERT_EQ(LoadBig<u16>(block + area), 0x0036);
+    }
+}
+
+struct Difference {
+  int largest = 0;
+  f64 rms = 0;
+};
+
+Difference Between(std::span<const u8> a, std::span<const u8> b) {
+  EXPECT_EQ(a.size(), b.size());
+  Difference difference;
+  f64 squares = 0;
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    difference.largest = std::max(difference.largest, std::abs(a[i] - b[i]));
+    squares += (a[i] - b[i]) * (a[i] - b[i]);
+  }
+  difference.rms = std::sqrt(squares / a.size());
+  return difference;
+}
+
+TEST(DvEncoder, PicturesComeBackFromTwoDecoders) {
+  struct Case {
+    int quality, grain;
+    int largestLoss;
+    f64 rmsLoss;
+  };
+  for (const Variant variant :
+       {kNtsc, Variant{System::k625x50, Sampling::k420}, Variant{System::k625x50, Sampling::k411}})
+    for (const Case& c : {Case{1023, 0, 4, 1}, Case{512, 0, 4, 1}, Case{256, 0, 4, 1},
+                          Case{127, 0, 4, 1}, Case{0, 0, 12, 1.5}, Case{1023, 10, 24, 3},
+                          Case{1023, 100, 255, 30}, Case{0, 100, 255, 60}}) {
+      SCOPED_TRACE(testing::Message() << "quality " << c.quality << " grain " << c.grain);
+      const std::vector<u8> picture = TestPicture(variant.system, c.grain);
+      std::vector<u8> as2vuy(picture.size());
+      for (std::size_t i = 0; i < picture.size(); ++i) as2vuy[i] = picture[i ^ 1];
+      const Source source{as2vuy, kRowBytes, SourceFormat::k2vuy, SourceSize::kFull};
+      std::vector<u8> frame(FrameBytes(variant.system));
+      ASSERT_TRUE(Encoder(variant).Compress(source, c.quality, {}, frame));
+
+      std::vector<u8> decoded(picture.size());
+      ASSERT_TRUE(Decoder(variant, PixelFormat::kYuvs).Decode(frame, {decoded, kRowBytes}));
+      const Difference loss = Between(decoded, picture);
+      EXPECT_LE(loss.largest, c.largestLoss);
+      EXPECT_LT(loss.rms, c.rmsLoss);
+
+      LibdvDecoder libdv;
+      const Difference rounding = Between(decoded, libdv.Decode(frame));
+      EXPECT_LE(rounding.largest, 3);
+      EXPECT_LT(rounding.rms, 1);
     }
 }
 
