@@ -13,8 +13,7 @@ struct DecodedBlock {
   u8 next;  // scan position after the last coefficient: 1 when there is only the DC
 };
 
-// Four luma blocks, Cr and Cb.
-using DecodedMacroblock = DecodedBlock[6];
+using DecodedMacroblock = DecodedBlock[kBlocks];
 
 struct DecodedSegment {
   DecodedMacroblock macroblocks[kSegmentBlocks];

@@ -38,12 +38,12 @@ void Decoder::Transform(DecodedMacroblock& macroblock) const {
   const bool keepsChromaWidth =
       size_ == PictureSize::kHalf && KeepsChromaWidth(format_, variant_.sampling);
   const PictureSize chromaSize = keepsChromaWidth ? PictureSize::kField : size_;
-  for (int luma = 0; luma < 4; ++luma) {
+  for (int luma = 0; luma < kLumaBlocks; ++luma) {
     InverseDct(macroblock[luma], size_);
     luma_.Apply(macroblock[luma].values);
   }
-  InverseDct(macroblock[4], chromaSize);
-  InverseDct(macroblock[5], chromaSize);
+  InverseDct(macroblock[kCrBlock], chromaSize);
+  InverseDct(macroblock[kCbBlock], chromaSize);
 }
 
 void Decoder::Write(const DecodedMacroblock& macroblock, MacroblockPlace place,
