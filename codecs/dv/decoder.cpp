@@ -13,7 +13,8 @@ Decoder::Decoder(Variant variant, PixelFormat format, PictureSize size, f64 gamm
       write_(PixelWriterFor(format, variant.sampling, size)) {}
 
 bool Decoder::Decode(std::span<const u8> frame, Picture picture) const {
-  if (frame.size() < FrameBytes(variant_.system) || !Fits(picture)) return false;
+  if (frame.size() < FrameBytes(variant_.system) || !picture.Holds(Height(), LineBytes()))
+    return false;
   DecodedSegment segment;
   for (int sequence = 0; sequence < SequenceCount(variant_.system); ++sequence)
     for (const int number : kSegmentOrder) {
@@ -27,11 +28,6 @@ bool Decoder::Decode(std::span<const u8> frame, Picture picture) const {
       }
     }
   return true;
-}
-
-bool Decoder::Fits(Picture picture) const {
-  const u64 lineBytes = Width() * BytesPerPixel(format_);
-  return (Height() - 1) * u64{picture.rowBytes} + lineBytes <= picture.bytes.size();
 }
 
 void Decoder::Transform(DecodedMacroblock& macroblock) const {

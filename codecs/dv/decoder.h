@@ -3,14 +3,10 @@
 #include <span>
 
 #include "codecs/dv/luma_map.h"
+#include "codecs/dv/picture.h"
 #include "codecs/dv/pixel_writer.h"
 
 namespace dv {
-
-struct Picture {
-  std::span<u8> bytes;
-  std::size_t rowBytes;
-};
 
 // Decodes frames of one variant into pictures of one format and size.
 class Decoder {
@@ -21,6 +17,7 @@ class Decoder {
   PixelFormat Format() const { return format_; }
   int Width() const { return kPictureWidth / Across(); }
   int Height() const { return PictureHeight(variant_.system) / Down(); }
+  std::size_t LineBytes() const { return Width() * BytesPerPixel(format_); }
 
   // Takes the video blocks in whatever state they are. False, and nothing written, when the frame
   // is cut or the picture too small.
@@ -29,7 +26,6 @@ class Decoder {
  private:
   int Across() const { return size_ == PictureSize::kHalf ? 2 : 1; }
   int Down() const { return size_ == PictureSize::kFull ? 1 : 2; }
-  bool Fits(Picture picture) const;
   void Transform(DecodedMacroblock& macroblock) const;
   void Write(const DecodedMacroblock& macroblock, MacroblockPlace place, Picture picture) const;
 
