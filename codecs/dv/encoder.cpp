@@ -33,8 +33,10 @@ PictureTransform TransformFor(SourceSize size, bool reduced) {
   return size == SourceSize::kHalfHeight ? PictureTransform::kField : PictureTransform::kAdaptive;
 }
 
-Source FirstField(const Source& source) {
-  return {source.pixels, 2 * source.rowBytes, source.format, SourceSize::kHalfHeight};
+Source FirstField(Source source) {
+  source.rowBytes *= 2;
+  source.size = SourceSize::kHalfHeight;
+  return source;
 }
 
 void ChooseQuant(SegmentCoding& segment, QuantChoice choice, RateState& state) {
@@ -48,16 +50,14 @@ void ChooseQuant(SegmentCoding& segment, QuantChoice choice, RateState& state) {
 
 }  // namespace
 
-void Encoder::SetGamma(Fixed gamma) {
-  if (gamma == gamma_) return;
-  colours_ = BuildColourTables(gamma);
-  gamma_ = gamma;
-}
-
 bool Encoder::Compress(const Source& picture, int quality, PictureFlags flags,
                        std::span<u8> frame) {
   if (!IsComplete(picture, variant_.system) || frame.size() != FrameBytes(variant_.system))
     return false;
+  if (picture.format == SourceFormat::kArgb && picture.gamma != coloursGamma_) {
+    colours_ = BuildColourTables(picture.gamma);
+    coloursGamma_ = picture.gamma;
+  }
   const Effort effort = EffortFor(quality);
   const bool takesField = effort.oneField && picture.size == SourceSize::kFull;
   const Source source = takesField ? FirstField(picture) : picture;

@@ -10,17 +10,14 @@ class Encoder {
  public:
   explicit Encoder(Variant variant) : variant_(variant) {}
 
-  // The gamma of RGB sources from now on.
-  void SetGamma(Fixed gamma);
-
   // Compresses one picture at a quality of 0 to 1023. Answers false, with nothing done, when the
   // source has too few pixels or the frame is not FrameBytes() long.
   bool Compress(const Source& source, int quality, PictureFlags flags, std::span<u8> frame);
 
  private:
   Variant variant_;
-  Fixed gamma_ = 0;  // that the tables are built for
   ColourTables colours_;
+  Fixed coloursGamma_ = 0;  // that they are built for
   int frameCounter_ = 0;
 };
 

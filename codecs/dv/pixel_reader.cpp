@@ -208,9 +208,9 @@ auto MacroblockFetcher(SourceFormat format) {
 }  // namespace
 
 bool IsComplete(const Source& source, System system) {
-  const int lines = PictureHeight(system) / (source.size == SourceSize::kFull ? 1 : 2);
-  const int width = kPictureWidth / (source.size == SourceSize::kHalf ? 2 : 1);
-  const u64 needed = u64{source.rowBytes} * (lines - 1) + width * BytesPerPixel(source.format);
+  const u64 linesBefore = HeightOf(source.size, system) - 1;
+  const u64 needed =
+      source.rowBytes * linesBefore + WidthOf(source.size) * BytesPerPixel(source.format);
   return source.pixels.size() >= needed;
 }
 

@@ -25,11 +25,21 @@ enum class SourceSize : u8 {
   kHalf,        // the same, and half as wide
 };
 
+constexpr int WidthOf(SourceSize size) {
+  return size == SourceSize::kHalf ? kPictureWidth / 2 : kPictureWidth;
+}
+constexpr int HeightOf(SourceSize size, System system) {
+  return size == SourceSize::kFull ? PictureHeight(system) : PictureHeight(system) / 2;
+}
+
+inline constexpr Fixed kDefaultGamma = 0x28000;  // 2.5
+
 struct Source {
   std::span<const u8> pixels;
   std::size_t rowBytes;
   SourceFormat format;
   SourceSize size;
+  Fixed gamma = kDefaultGamma;  // of RGB pixels
 };
 
 // Whether the pixels suffice for a picture of the system.
