@@ -44,11 +44,12 @@ void Decoder::Transform(DecodedMacroblock& macroblock) const {
 
 void Decoder::Write(const DecodedMacroblock& macroblock, MacroblockPlace place,
                     Picture picture) const {
-  u8* const first = picture.bytes.data() + place.y / Down() * picture.rowBytes +
-                    place.x / Across() * BytesPerPixel(format_);
+  const int across = kPictureWidth / Width(), down = PictureHeight(variant_.system) / Height();
+  u8* const first = picture.bytes.data() + place.y / down * picture.rowBytes +
+                    place.x / across * BytesPerPixel(format_);
   const bool sideBySide = variant_.sampling == Sampling::k411 && !place.folded;
   const std::size_t toSecond =
-      sideBySide ? 16 / Across() * BytesPerPixel(format_) : 8 / Down() * picture.rowBytes;
+      sideBySide ? 16 / across * BytesPerPixel(format_) : 8 / down * picture.rowBytes;
   write_(macroblock, first, first + toSecond, picture.rowBytes);
 }
 

@@ -15,8 +15,8 @@ class Decoder {
           f64 gamma = 1);
 
   PixelFormat Format() const { return format_; }
-  int Width() const { return kPictureWidth / Across(); }
-  int Height() const { return PictureHeight(variant_.system) / Down(); }
+  int Width() const { return WidthOf(size_); }
+  int Height() const { return HeightOf(size_, variant_.system); }
   std::size_t LineBytes() const { return Width() * BytesPerPixel(format_); }
 
   // Takes the video blocks in whatever state they are. False, and nothing written, when the frame
@@ -24,8 +24,6 @@ class Decoder {
   bool Decode(std::span<const u8> frame, Picture picture) const;
 
  private:
-  int Across() const { return size_ == PictureSize::kHalf ? 2 : 1; }
-  int Down() const { return size_ == PictureSize::kFull ? 1 : 2; }
   void Transform(DecodedMacroblock& macroblock) const;
   void Write(const DecodedMacroblock& macroblock, MacroblockPlace place, Picture picture) const;
 
