@@ -35,7 +35,7 @@ struct Channel {
 template <class Sample, u32 channelCount>
 void DecodeBlock(const MsAdpcmFormat& format, const u8* block, u8* pcm) {
   Channel channels[channelCount];
-  u32 samples = format.layout.frames * channelCount;
+  u32 samples = format.frames * channelCount;
   for (u32 c = 0; c < channelCount; ++c) {
     if (block[c] >= format.predictorCount) {
       for (; samples > 0; --samples, pcm += sizeof(Sample)) StoreSample<Sample>(pcm, 0);
@@ -88,7 +88,7 @@ Status ReadMsAdpcmFormat(std::span<const u8> record, MsAdpcmFormat& format) {
 
 void DecodeMsAdpcm(const MsAdpcmFormat& format, std::span<const u8> blocks, u32 bitsPerSample,
                    std::span<u8> pcm) {
-  DecodeBlocks(format.layout, blocks, bitsPerSample, pcm,
+  DecodeBlocks(format, blocks, bitsPerSample, pcm,
                [&](auto sample, auto channelCount, const u8* block, u8* to) {
                  DecodeBlock<decltype(sample), channelCount>(format, block, to);
                });

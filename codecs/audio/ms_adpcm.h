@@ -10,11 +10,10 @@
 // samples before it.
 namespace audio {
 
-struct MsAdpcmFormat {
+struct MsAdpcmFormat : BlockLayout {
   struct Predictor {
     i16 last, beforeLast;  // weights in 1/256
   };
-  BlockLayout layout;
   u32 predictorCount;
   std::array<Predictor, 32> predictors;
 };

@@ -28,7 +28,7 @@ Float SilenceUnlessConvertible(Float value) {
   return std::bit_cast<Float>(bits & keep);
 }
 
-// Scaled is whether there is a range to apply; the division costs as much as all the rest.
+// Scaled is whether there is a scale to apply; the division costs as much as all the rest.
 template <std::floating_point Float, std::endian order, bool scaled>
 struct FloatForm {
   using Bits = std::conditional_t<sizeof(Float) == 8, u64, u32>;
@@ -89,21 +89,21 @@ struct Integer32 {
 };
 
 template <std::floating_point Float, std::endian order, class Action>
-void WithFloatForm(const FloatRange& range, const Action& action) {
-  const auto scale = static_cast<Float>(range.scale), offset = static_cast<Float>(range.offset);
-  if (scale == 1 && offset == 0)
+void WithFloatForm(const FloatScaleRecord& scale, const Action& action) {
+  if (scale.scale == 1 && scale.offset == 0)
     action(FloatForm<Float, order, false>{});
   else
-    action(FloatForm<Float, order, true>{scale, offset});
+    action(FloatForm<Float, order, true>{static_cast<Float>(scale.scale),
+                                         static_cast<Float>(scale.offset)});
 }
 
 template <std::endian order, class Action>
-void WithForm(WideForm form, const FloatRange& range, const Action& action) {
+void WithForm(WideForm form, const FloatScaleRecord& scale, const Action& action) {
   switch (form) {
     case WideForm::kFloat32:
-      return WithFloatForm<f32, order>(range, action);
+      return WithFloatForm<f32, order>(scale, action);
     case WideForm::kFloat64:
-      return WithFloatForm<f64, order>(range, action);
+      return WithFloatForm<f64, order>(scale, action);
     case WideForm::kInteger24:
       return action(Integer24<order>{});
     case WideForm::kInteger32:
@@ -113,11 +113,12 @@ void WithForm(WideForm form, const FloatRange& range, const Action& action) {
 
 // Calls the action with the object that converts samples of the form and order.
 template <class Action>
-void WithForm(WideForm form, std::endian order, const FloatRange& range, const Action& action) {
+void WithForm(WideForm form, std::endian order, const FloatScaleRecord& scale,
+              const Action& action) {
   if (order == std::endian::big)
-    WithForm<std::endian::big>(form, range, action);
+    WithForm<std::endian::big>(form, scale, action);
   else
-    WithForm<std::endian::little>(form, range, action);
+    WithForm<std::endian::little>(form, scale, action);
 }
 
 }  // namespace
@@ -132,9 +133,10 @@ void WidenPcm(std::span<const u8> pcm, u32 bitsPerSample, WideForm form, std::en
   });
 }
 
-void NarrowPcm(std::span<const u8> wide, WideForm form, std::endian order, const FloatRange& range,
-               u32 bitsPerSample, std::span<u8> pcm, Vectors vectors) {
-  WithForm(form, order, range, [&]<class Form>(Form form) {
+void NarrowPcm(std::span<const u8> wide, WideForm form, std::endian order,
+               const FloatScaleRecord& scale, u32 bitsPerSample, std::span<u8> pcm,
+               Vectors vectors) {
+  WithForm(form, order, scale, [&]<class Form>(Form form) {
     if (bitsPerSample == 8)
       ConvertSamples<Form::kBytes, 1>(wide, pcm, vectors, [=](auto... at) { form.Narrow8(at...); });
     else

@@ -23,10 +23,11 @@ constexpr u32 BytesPerSample(WideForm form) {
   }
 }
 
-// How float samples map to full scale: (sample - offset) / scale lies between -1 and 1.
-struct FloatRange {
-  f64 scale = 1;
-  f64 offset = 0;
+// How float samples map to full scale: (sample - offset) / scale lies between -1 and 1. The second
+// pair is only kept for those who set it.
+struct FloatScaleRecord {
+  f64 scale = 1, offset = 0;
+  f64 secondScale = 1, secondOffset = 0;
 };
 
 // Both convert as many samples as source and destination hold. Integers widen by repeating their
@@ -36,7 +37,8 @@ void WidenPcm(std::span<const u8> pcm, u32 bitsPerSample, WideForm form, std::en
 
 // Floats are cut toward zero and wrap beyond full scale. What no 32-bit integer could hold is
 // silence: infinities, numbers that are none, and values of 65536 times full scale or more.
-void NarrowPcm(std::span<const u8> wide, WideForm form, std::endian order, const FloatRange& range,
-               u32 bitsPerSample, std::span<u8> pcm, Vectors vectors = BestVectors());
+void NarrowPcm(std::span<const u8> wide, WideForm form, std::endian order,
+               const FloatScaleRecord& scale, u32 bitsPerSample, std::span<u8> pcm,
+               Vectors vectors = BestVectors());
 
 }  // namespace audio
