@@ -7,6 +7,42 @@
 // FirstItem in the panel calls is the dialog's item count before the panel's items were appended:
 // the panel's items are firstItem + 1 and up.
 
+// ---- What the host asks of a compressor ----
+
+// Lets the codec correct the two qualities; time = how long a frame takes, 0 = not said. Each
+// pointer may be 0.
+COMPONENT_CALL(1, CallImageCodecCompressionTime,
+               ComponentResult(Instance codec, PixMapHandle source, const Rect* rect, i16 depth,
+                               u32* spatialQuality, u32* temporalQuality, u32* time));
+// Upper bound of a compressed frame.
+COMPONENT_CALL(2, CallImageCodecMaxCompressionSize,
+               ComponentResult(Instance codec, PixMapHandle source, const Rect* rect, i16 depth,
+                               u32 quality, u32* size));
+// The codec says in request->capabilities how it wants its source.
+COMPONENT_CALL(3, CallImageCodecPreCompress,
+               ComponentResult(Instance codec, FrameCompressRequest* request));
+COMPONENT_CALL(4, CallImageCodecBandCompress,
+               ComponentResult(Instance codec, FrameCompressRequest* request));
+
+// ---- What the host asks of a decompressor ----
+
+// The codec says in request->capabilities and request->wantedFormats how it wants to draw.
+COMPONENT_CALL(512, CallImageCodecPreflight,
+               ComponentResult(Instance codec, BandDecompressRequest* request));
+COMPONENT_CALL(513, CallImageCodecInitialize,
+               ComponentResult(Instance codec, DecompressorSetupInfo* info));
+COMPONENT_CALL(514, CallImageCodecBeginBand,
+               ComponentResult(Instance codec, BandDecompressRequest* request, BandDrawRecord* band,
+                               u32 flags));
+COMPONENT_CALL(515, CallImageCodecDrawBand, ComponentResult(Instance codec, BandDrawRecord* band));
+COMPONENT_CALL(516, CallImageCodecEndBand,
+               ComponentResult(Instance codec, BandDrawRecord* band, Status result, u32 flags));
+// Around each frame: what the codec shares with the host stays in place between the two.
+COMPONENT_CALL(517, CallImageCodecBeginFrame, ComponentResult(Instance codec));
+COMPONENT_CALL(518, CallImageCodecEndFrame, ComponentResult(Instance codec));
+
+// ---- Information, settings and the options panel ----
+
 // Fills the 72 bytes: name as a length-prefixed string in the first 32, capability flags at 44
 // (0x00100000 = can run several passes), depth flags at 48; -50 for null; any error = no codec
 // information. Called with plain Component numbers.

@@ -42,8 +42,8 @@ struct Parameter<MayOmit<T>> {
 // null elsewhere.
 template <class R>
 R NotBoundResult() {
-  if constexpr (std::is_integral_v<R> && std::is_signed_v<R>)
-    return R{kHostNotBound};
+  if constexpr (std::is_same_v<R, Status> || std::is_same_v<R, i32>)
+    return kHostNotBound;
   else
     return R();
 }

@@ -12,8 +12,29 @@ void ServePreferences(RoutineTable& host);
 void ServeLocale(RoutineTable& host);
 void ServeLocks(RoutineTable& host);
 void ServeRuntime(RoutineTable& host);
+void ServeColourTables(RoutineTable& host);
+void ServeImageDescriptions(RoutineTable& host);
+void ServeCodecs(RoutineTable& host);
+void ServeImages(RoutineTable& host);
+void ServePorts(RoutineTable& host);
+void ServePictures(RoutineTable& host);
+void ServeTexts(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
-    ServeMemory,      ServeComponents, ServeResources, ServeAtomContainers, ServeArithmetic,
-    ServePreferences, ServeLocale,     ServeLocks,     ServeRuntime,
+    ServeMemory,
+    ServeComponents,
+    ServeResources,
+    ServeAtomContainers,
+    ServeArithmetic,
+    ServePreferences,
+    ServeLocale,
+    ServeLocks,
+    ServeRuntime,
+    ServeColourTables,
+    ServeImageDescriptions,
+    ServeCodecs,
+    ServeImages,
+    ServePorts,
+    ServePictures,
+    ServeTexts,
 };

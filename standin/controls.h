@@ -20,3 +20,6 @@ HOST_ROUTINE(0x7F0006, StandInSetPreference, void(CString name, u8 value));
 HOST_ROUTINE(0x7F0007, StandInSetGlobalSetting,
              void(FourCC settingClass, FourCC key, u32 size, const void* value));
 HOST_ROUTINE(0x7F0008, StandInSetCapability, void(FourCC selector, u32 response));
+// Decompressors get their data through a data-loading procedure, each time exactly what they ask
+// for, in memory that ends there; 0 gives them whole frames again.
+HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));

@@ -10,6 +10,7 @@
 #include <iterator>
 
 #include "standin/components/registry.h"
+#include "standin/images/base_codec.h"
 #include "standin/resources/resource_files.h"
 
 namespace {
@@ -61,6 +62,7 @@ void TakeIn(const std::filesystem::path& path) {
 void TakeInLibraries() {
   static bool done = false;
   if (std::exchange(done, true)) return;
+  RegisterBaseCodec();
   Dl_info self;
   if (!dladdr(reinterpret_cast<void*>(&TakeInLibraries), &self)) return;
   std::error_code error;
