@@ -19,6 +19,8 @@ void ServeImages(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
+void ServeSound(RoutineTable& host);
+void ServeSoundConversions(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -37,4 +39,6 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServePorts,
     ServePictures,
     ServeTexts,
+    ServeSound,
+    ServeSoundConversions,
 };
