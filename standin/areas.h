@@ -19,6 +19,11 @@ void ServeImages(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
+void ServeFiles(RoutineTable& host);
+void ServeCompressionOptions(RoutineTable& host);
+void ServeKeelwork(RoutineTable& host);
+void ServeMovies(RoutineTable& host);
+void ServeMenus(RoutineTable& host);
 void ServeSound(RoutineTable& host);
 void ServeSoundConversions(RoutineTable& host);
 
@@ -39,6 +44,11 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServePorts,
     ServePictures,
     ServeTexts,
+    ServeFiles,
+    ServeCompressionOptions,
+    ServeKeelwork,
+    ServeMovies,
+    ServeMenus,
     ServeSound,
     ServeSoundConversions,
 };
