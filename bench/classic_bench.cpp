@@ -87,7 +87,7 @@ void DecompressRpza(benchmark::State& state, FourCC format, bool doubled) {
   std::vector<u8> to(static_cast<std::size_t>(rowBytes * scale * kHeight));
   const rpza::Decoder decode = rpza::FindDecoder(format, doubled);
   for (auto _ : state) {
-    decode(data, rpza::WholeBlocks(kWidth), {to.data(), rowBytes, kWidth, kHeight, &Lookup()});
+    decode(data, rpza::WholeBlocks(kWidth), {to.data(), rowBytes, kWidth, kHeight, Lookup()});
     benchmark::ClobberMemory();
   }
   Report(state);
@@ -121,7 +121,7 @@ void DrawFlic(benchmark::State& state, flic::ChunkType type, FourCC format) {
   const std::ptrdiff_t rowBytes = kWidth * pixels::BytesPerPixel(format);
   std::vector<u8> to(static_cast<std::size_t>(rowBytes * kHeight));
   for (auto _ : state) {
-    const flic::PixelTable table = flic::MakePixelTable({}, format, &Lookup());
+    const flic::PixelTable table = flic::MakePixelTable({}, format, Lookup());
     flic::DrawFrame(frame, format, table, {to.data(), rowBytes, kWidth, kHeight});
     benchmark::ClobberMemory();
   }

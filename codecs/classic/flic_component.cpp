@@ -78,9 +78,8 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
 ComponentResult DrawBand(Decompressor* decompressor, BandDrawRecord* draw) {
   const FrameRecord& record = FrameRecordOf<FrameRecord>(draw);
   UpdatePalette(record.frame, decompressor->palette);
-  const std::optional<pixels::ColourLookup> lookup = decompressor->lookup.Table();
   const PixelTable table =
-      MakePixelTable(decompressor->palette, record.format, lookup ? &*lookup : nullptr);
+      MakePixelTable(decompressor->palette, record.format, decompressor->lookup.Table());
   DrawFrame(record.frame, record.format, table,
             {draw->base, draw->rowBytes, record.width, record.height});
   return kSuccess;

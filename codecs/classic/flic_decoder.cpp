@@ -1,7 +1,6 @@
 #include "codecs/classic/flic_decoder.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "support/byte_reader.h"
 
@@ -43,6 +42,9 @@ class Picture {
   const PixelTable& table_;
   const Destination& to_;
 };
+
+// Packets begin with a count from -127 to 127, whose sign tells indices that follow one by one from
+// some that are repeated. A count of -128 stands for no pixels at all.
 
 // A packet of one or two indices that come count times.
 class Repeated {
@@ -184,7 +186,7 @@ bool CanDraw(FourCC format) {
 }
 
 PixelTable MakePixelTable(const Palette& palette, FourCC format,
-                          const pixels::ColourLookup* lookup) {
+                          const std::optional<pixels::ColourLookup>& lookup) {
   const auto pixel = [&](pixels::Colour colour) {
     if (format != pixels::kIndexed) return PackPixel(format, colour);
     return lookup->Entry(static_cast<u16>(PackPixel(pixels::kLittle555, colour)));

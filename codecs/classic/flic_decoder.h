@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "codecs/classic/flic_frame.h"
 #include "codecs/pixels/colour_lookup.h"
 
@@ -23,7 +25,7 @@ bool CanDraw(FourCC format);
 
 // lookup is for 8-bit destinations only.
 PixelTable MakePixelTable(const Palette& palette, FourCC format,
-                          const pixels::ColourLookup* lookup);
+                          const std::optional<pixels::ColourLookup>& lookup);
 
 // Draws the frame's image into a destination of a format that can be drawn. At damaged data it
 // stops and leaves the rest of the picture as it was.

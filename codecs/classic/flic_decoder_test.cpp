@@ -1,12 +1,14 @@
 #include "codecs/classic/flic_decoder.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <random>
 #include <string>
 
 #include "codecs/classic/flic_test_frame.h"
+#include "codecs/classic/test_colour_lookup.h"
 
 namespace flic {
 namespace {
@@ -16,17 +18,6 @@ using Bytes = std::vector<u8>;
 constexpr FourCC kFormats[] = {pixels::kIndexed,   pixels::k555, pixels::kLittle555,
                                pixels::kLittle565, pixels::kRgb, pixels::kBgr,
                                pixels::kArgb,      pixels::kBgra};
-
-// The entry of every colour names four neighbouring indices, one a dither level.
-const pixels::ColourLookup& Lookup() {
-  static const auto entries = [] {
-    std::array<u32, pixels::ColourLookup::kEntryCount> table;
-    for (u32 i = 0; i < table.size(); ++i) table[i] = 0x03020100 + 0x01010101 * (i * 4 % 256);
-    return table;
-  }();
-  static const pixels::ColourLookup lookup(entries);
-  return lookup;
-}
 
 // A gray palette: what is drawn shows the index.
 Palette Grays() {
@@ -50,7 +41,7 @@ struct Canvas {
   void Draw(std::span<const u8> data, const Palette& palette) {
     Frame frame;
     if (ReadFrame(data, frame) == kSuccess)
-      DrawFrame(frame, format, MakePixelTable(palette, format, &Lookup()),
+      DrawFrame(frame, format, MakePixelTable(palette, format, TestColourLookup()),
                 {bytes.data(), rowBytes, width, height});
   }
 
@@ -66,23 +57,31 @@ Bytes Indices(const Canvas& canvas) {
   return indices;
 }
 
+Bytes Join(const std::vector<Bytes>& parts) {
+  Bytes joined;
+  for (const Bytes& part : parts) joined.insert(joined.end(), part.begin(), part.end());
+  return joined;
+}
+
 // One frame of every kind, each drawn over the one before.
 std::vector<Bytes> Animation() {
   constexpr int kWidth = 7, kHeight = 4;
+  const Bytes rows = Join({{2, 3, 7, 0xFC, 9, 8, 7, 6},
+                           {1, 7, 1},
+                           {3, 1, 5, 0xFF, 6, 5, 7},
+                           {1, 0xF9, 1, 2, 3, 4, 5, 6, 7}});
+  const Bytes twoPacketsThenNone = {2, 1, 2, 40, 41, 1, 0xFD, 42, 0};
+  const Bytes skipLastPixelAndTwoPackets =
+      Join({{0xFE, 0xFF, 5, 0x80, 2, 0}, {1, 1, 50, 51}, {1, 0xFF, 52, 53}});
+  const Bytes lastPixelOnly = {6, 0x80, 0, 0};
   Bytes literal;
   for (int i = 0; i < kWidth * kHeight; ++i) literal.push_back(static_cast<u8>(i * 9));
   return {
-      FrameBytes({{kByteRun, {2, 3,    7, 0xFC, 9, 8, 7, 6,  //
-                              1, 7,    1,                    //
-                              3, 1,    5, 0xFF, 6, 5, 7,     //
-                              1, 0xF9, 1, 2,    3, 4, 5, 6, 7}}}),
-      // Rows 1 and 2: two packets, then none.
-      FrameBytes({{kByteDelta, {1, 0, 2, 0, 2, 1, 2, 40, 41, 1, 0xFD, 42, 0}}}),
-      // Two rows passed over, a last pixel and two packets; then a row with a last pixel only.
-      FrameBytes(
-          {{kWordDelta, {2, 0,    0xFE, 0xFF, 5, 0x80, 2, 0, 1, 1, 50, 51, 1, 0xFF, 52, 53,  //
-                         6, 0x80, 0,    0}}}),
-      FrameBytes({{kLiteral, literal}}), FrameBytes({}),
+      FrameBytes({{kByteRun, rows}}),
+      FrameBytes({{kByteDelta, Join({{1, 0, 2, 0}, twoPacketsThenNone})}}),
+      FrameBytes({{kWordDelta, Join({{2, 0}, skipLastPixelAndTwoPackets, lastPixelOnly})}}),
+      FrameBytes({{kLiteral, literal}}),
+      FrameBytes({}),
       FrameBytes({{kBlack, Bytes(4)}}),  // Pillow wants a chunk of 10 bytes
   };
 }
@@ -97,13 +96,13 @@ Bytes DrawWithPillow(const std::vector<Bytes>& frames, int width, int height) {
   StoreLittle<u16>(&file[12], 8);
   StoreLittle<u16>(&file[14], 3);
   StoreLittle<u32>(&file[80], 128);
-  for (const Bytes& frame : frames) file.insert(file.end(), frame.begin(), frame.end());
+  file = Join({file, Join(frames)});
   StoreLittle(&file[0], static_cast<u32>(file.size()));
 
-  const std::string path = testing::TempDir() + "flic_decoder_test.flc";
-  std::FILE* const written = std::fopen(path.c_str(), "wb");
-  std::fwrite(file.data(), 1, file.size(), written);
-  std::fclose(written);
+  std::string path = testing::TempDir() + "flic_XXXXXX";
+  const int written = mkstemp(path.data());
+  EXPECT_EQ(write(written, file.data(), file.size()), std::ssize(file));
+  close(written);
 
   const std::string command =
       "/usr/bin/python3 -c \"import sys; from PIL import Image, ImageSequence\n"

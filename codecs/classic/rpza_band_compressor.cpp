@@ -33,7 +33,6 @@ class FrameOutput {
                                                      : frameSize + kHeaderBytes + bandBytes) {}
 
   Status BeginFrame() {
-    frameSize_ = 0;
     ByteWriter header = Next();
     header.Big<u32>(0xE1000000);
     return Take(header);
@@ -97,11 +96,10 @@ Status CompressRows(CompressedFrame& frame, const FrameCompressRequest& request)
     strip.previous = PixelsOf(request.previous);
 
   const bool firstBand = request.conditionFlags & kFirstBand;
+  if (firstBand) frame = {};
   FrameOutput output(request, frame.size, static_cast<std::size_t>(rowBytes) * blockRows);
-  if (firstBand) {
-    frame.similarity = 0;
+  if (firstBand)
     if (const Status status = output.BeginFrame()) return status;
-  }
 
   const auto encode = pixelSize == 16 ? EncodeBlocks16 : EncodeBlocks32;
   const SpatialLimits limits = SpatialThresholds(request.spatialQuality);

@@ -98,8 +98,8 @@ ComponentResult IsDescriptionEquivalent(Codec*, ImageDescHandle, u8* equivalent)
 
 // ---- Decompressing ----
 
-constexpr u8 kDoubled = 0x80;  // in the matrix flags of a request
-constexpr u8 kNotByCodec = 0x40;
+constexpr u8 kDoubled = 0x80;           // in the matrix flags of a request
+constexpr u8 kNotByCodec = 0x40;        // beside it: the codec must not offer to double
 constexpr u32 kNewDestination = 0xA0C;  // in its condition flags
 constexpr i16 kDither = 64;
 
@@ -161,9 +161,10 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
       if (const Status status = codec.lookup.Update()) return status;
     if (!codec.lookup.Table()) return kCodecCannotDo;
   }
-  const bool found =
-      SkipBlockRows(header, band.data, band.blocksAcross, WholeBlocks(request.startLine));
-  return request.startLine == 0 || found ? kSuccess : kCodecCannotDo;
+  if (request.startLine > 0 &&
+      !SkipBlockRows(header, band.data, band.blocksAcross, request.startLine / 4))
+    return kCodecCannotDo;
+  return kSuccess;
 }
 
 ComponentResult BeginBand(Codec* codec, BandDecompressRequest* request, BandDrawRecord* draw, u32) {
@@ -193,11 +194,10 @@ ComponentResult DrawBand(Codec* codec, BandDrawRecord* draw) {
   for (int row = 0; row < blockRows; row += step) {
     if (band.data.Load(static_cast<std::size_t>(band.blocksAcross) * kLargestBlockBytes))
       return kBufferTooSmall;
-    const std::optional<pixels::ColourLookup> lookup = codec->lookup.Table();
     const std::size_t used = band.decode(
         band.data.Ready(), band.blocksAcross,
         {draw->base + std::ptrdiff_t{4} * row * band.scale * draw->rowBytes, draw->rowBytes,
-         band.width, std::min(band.height - 4 * row, 4 * step), lookup ? &*lookup : nullptr});
+         band.width, std::min(band.height - 4 * row, 4 * step), codec->lookup.Table()});
     band.data.Skip(used);
     if (draw->progress.proc &&
         draw->progress.proc(1, HostFixedDivide(row, blockRows), draw->progress.refCon))

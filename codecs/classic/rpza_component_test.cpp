@@ -242,8 +242,7 @@ TEST_F(RpzaDecompressor, OffersTheFormatsThatItDraws) {
   EXPECT_EQ(capabilities_.flags, 1u) << "it draws twice the size itself";
 }
 
-// 18 x 16 pixels in 5 x 4 blocks, each of its own colour, and the same with the first block row in
-// front of a band.
+// 18 x 16 pixels in 5 x 4 blocks, each of its own colour.
 Bytes BlocksOfOneColour() {
   Bytes frame{0xE1, 0, 0, 0};
   for (u8 block = 0; block < 20; ++block) frame.insert(frame.end(), {0xA0, block, block});
@@ -295,6 +294,22 @@ TEST_F(RpzaDecompressor, DrawsBandsPartsAndDoubledPictures) {
   StartFrame(frame);
   EXPECT_EQ(DrawBand(), kSuccess);
   EXPECT_EQ(block(doubled, 36, 35, 31), 19);
+}
+
+TEST_F(RpzaDecompressor, DrawsNothingMoreOnceTheDataHasEnded) {
+  Open('rpza', 18, 16, 16);
+  Bytes frame = BlocksOfOneColour(), pixels(18 * 16 * 2, 99);
+  frame.resize(4 + 3 * 5 + 2);  // a block row and the beginning of another
+  frame.shrink_to_fit();
+  request_.destination = MapOf(pixels, 16, 18, 16);
+  StartFrame(frame);
+  for (request_.startLine = 0; request_.startLine < 16; request_.startLine += 8) {
+    request_.stopLine = request_.startLine + 8;
+    EXPECT_EQ(DrawBand(), kSuccess);
+    request_.conditionFlags = 0;
+  }
+  EXPECT_EQ(pixels[18 * 4 * 2 - 2], 4);
+  EXPECT_EQ(std::count(pixels.begin(), pixels.end(), 99), 18 * 12 * 2);
 }
 
 TEST_F(RpzaDecompressor, RefusesWhatItCannotDraw) {

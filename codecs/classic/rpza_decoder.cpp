@@ -17,10 +17,11 @@ using Palette = std::array<u32, 4>;
 
 // Four-colour palettes on colour words: means of means, each cut to whole numbers. Colour A keeps
 // its bit 15, which 16-bit destinations have room for.
-constexpr std::array<u16, 4> MixWords(u16 a, u16 b) {
+template <class PixelOf>
+Palette MixWords(u16 a, u16 b, PixelOf pixelOf) {
   const auto mean = [](u16 x, u16 y) -> u16 { return (x & y) + (((x ^ y) & 0x7BDE) >> 1); };
   const u16 colourA = a & 0x7FFF, middle = mean(colourA, b);
-  return {b, mean(middle, b), mean(middle, colourA), a};
+  return {pixelOf(b), pixelOf(mean(middle, b)), pixelOf(mean(middle, colourA)), pixelOf(a)};
 }
 
 template <pixels::Format kFormat>
@@ -37,8 +38,7 @@ struct WordPixels {
   }
 
   Palette Mix(u16 a, u16 b) const {
-    const std::array<u16, 4> words = MixWords(a, b);
-    return {Pixel(words[0]), Pixel(words[1]), Pixel(words[2]), Pixel(words[3])};
+    return MixWords(a, b, [this](u16 colour) { return Pixel(colour); });
   }
 };
 
@@ -79,11 +79,10 @@ struct IndexedPixels {
   u32 Pixel(u16 colour) const { return lookup.Entry(colour); }
 
   Palette Mix(u16 a, u16 b) const {
-    const std::array<u16, 4> words = MixWords(a, b);
-    return {Pixel(words[0]), Pixel(words[1]), Pixel(words[2]), Pixel(words[3])};
+    return MixWords(a, b, [this](u16 colour) { return Pixel(colour); });
   }
 
-  const pixels::ColourLookup& lookup;
+  const pixels::ColourLookup lookup;
 };
 
 // The dither level that each place begins with.
@@ -131,18 +130,16 @@ class Canvas {
     const int x = column * kSide, y = row * kSide;
     const int bytes = std::min(count * kSide, width_ - x) * Pixels::kBytes;
     if (bytes <= 0) return;
-    const u32 pixel = pixels_.Pixel(colour);
+    const u32 pixel = pixels_.Pixel(colour) * (Pixels::kBytes == 2 ? 0x10001 : 1);
     for (int line = 0; line < std::min(kSide, height_ - y); ++line) {
       u8* const to = first_ + (y + line) * rowBytes_ + x * Pixels::kBytes;
-      for (int at = 0; at < bytes; at += 4) {
-        u32 four = pixel;
-        if constexpr (kIndexed) four = TurnToLevel(pixel, line % 4 + at / 4);
-        if constexpr (Pixels::kBytes == 2) four = pixel * 0x10001;
-        if (bytes - at >= 4)
-          StoreLittle(to + at, four);
-        else
-          std::memcpy(to + at, &four, bytes - at);
-      }
+      const auto fourBytes = [&](int group) {
+        return kIndexed ? TurnToLevel(pixel, line % 4 + group) : pixel;
+      };
+      const int whole = bytes / 4;
+      for (int group = 0; group < whole; ++group) StoreLittle(to + 4 * group, fourBytes(group));
+      const u32 rest = fourBytes(whole);
+      std::memcpy(to + 4 * whole, &rest, bytes % 4);
     }
   }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "codecs/pixels/colour_lookup.h"
@@ -13,7 +14,7 @@ struct Destination {
   std::ptrdiff_t rowBytes;
   int width;
   int height;
-  const pixels::ColourLookup* lookup;  // for 8-bit destinations only
+  std::optional<pixels::ColourLookup> lookup;  // for 8-bit destinations only
 };
 
 // Draws the destination's block rows from data that begins with the first one's elements, and

@@ -6,6 +6,7 @@
 
 #include "codecs/classic/rpza_bitstream.h"
 #include "codecs/classic/rpza_reference_test_decoder.h"
+#include "codecs/classic/test_colour_lookup.h"
 #include "codecs/pixels/format.h"
 
 namespace rpza {
@@ -16,18 +17,6 @@ using Bytes = std::vector<u8>;
 constexpr FourCC kFormats[] = {pixels::k555,  pixels::kLittle555, pixels::kLittle565,
                                pixels::kArgb, pixels::kAbgr,      pixels::kBgra,
                                pixels::kRgba, pixels::kIndexed};
-
-// Every colour's four dither levels are four neighbouring indices, which differ between the colours
-// that the tests below look at.
-const pixels::ColourLookup& Lookup() {
-  static const auto entries = [] {
-    std::array<u32, pixels::ColourLookup::kEntryCount> table;
-    for (u32 i = 0; i < table.size(); ++i) table[i] = 0x03020100 + 0x01010101 * (i * 4 % 256);
-    return table;
-  }();
-  static const pixels::ColourLookup lookup(entries);
-  return lookup;
-}
 
 // A picture in memory that is exactly as large as the decoder was told.
 struct Canvas {
@@ -40,8 +29,8 @@ struct Canvas {
         bytes(static_cast<std::size_t>(rowBytes * h * scale), 0x55) {}
 
   std::size_t Draw(std::span<const u8> data, int blocksAcross) {
-    return FindDecoder(format, scale == 2)(data, blocksAcross,
-                                           {bytes.data(), rowBytes, width, height, &Lookup()});
+    return FindDecoder(format, scale == 2)(
+        data, blocksAcross, {bytes.data(), rowBytes, width, height, TestColourLookup()});
   }
 
   Bytes Pixel(int x, int y) const {
@@ -258,9 +247,9 @@ TEST(RpzaDecoder, DrawsAPartOfThePictureAndBandsAsItDrawsTheWhole) {
 
       std::size_t used = 0;
       for (int row = 0; row < 4; ++row)
-        used += FindDecoder(format, scale == 2)(
-            std::span(data).subspan(used), 5,
-            {&bands.bytes[row * 4 * scale * bands.rowBytes], bands.rowBytes, 20, 4, &Lookup()});
+        used += FindDecoder(format, scale == 2)(std::span(data).subspan(used), 5,
+                                                {&bands.bytes[row * 4 * scale * bands.rowBytes],
+                                                 bands.rowBytes, 20, 4, TestColourLookup()});
       EXPECT_EQ(used, data.size());
       EXPECT_EQ(bands.bytes, whole.bytes);
     }

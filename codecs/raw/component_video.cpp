@@ -47,11 +47,11 @@ Exact Multiply(__m128 samples, f32 weight) {
 __m128i Truncate(Exact sum) { return _mm_cvttps_epi32(_mm_add_ps(sum.high, sum.low)); }
 
 __m128i ConvertFourR408Pixels(__m128i pixels) {
-  const __m128i byte = _mm_set1_epi32(0xFF), zero = _mm_set1_epi32(128);
+  const __m128i byte = _mm_set1_epi32(0xFF), neutral = _mm_set1_epi32(128);
   const __m128 y = _mm_cvtepi32_ps(_mm_and_si128(_mm_srli_epi32(pixels, 8), byte));
   const __m128 blue =
-      _mm_cvtepi32_ps(_mm_sub_epi32(_mm_and_si128(_mm_srli_epi32(pixels, 16), byte), zero));
-  const __m128 red = _mm_cvtepi32_ps(_mm_sub_epi32(_mm_srli_epi32(pixels, 24), zero));
+      _mm_cvtepi32_ps(_mm_sub_epi32(_mm_and_si128(_mm_srli_epi32(pixels, 16), byte), neutral));
+  const __m128 red = _mm_cvtepi32_ps(_mm_sub_epi32(_mm_srli_epi32(pixels, 24), neutral));
 
   const Exact luma = Multiply(y, kMatrix.luma);
   const __m128i a = _mm_and_si128(pixels, byte);

@@ -21,8 +21,8 @@ __m128i Mix(__m128i a, __m128i b, __m128i fraction) {
   return _mm_add_epi16(_mm_add_epi16(a, difference), borrow);
 }
 
-template <int kPixelBytes, class Columns>
-void CopyNeighbours(const u8* row, const Columns& columns, u16* left, u16* right) {
+template <int kPixelBytes>
+void CopyNeighbours(const u8* row, const auto& columns, u16* left, u16* right) {
   for (const auto& column : columns) {
     std::memcpy(left, row + column.left, kPixelBytes);
     std::memcpy(right, row + column.right, kPixelBytes);

@@ -1,118 +1,58 @@
-#include <vector>
-
-#include "codecs/band_decompressor.h"
 #include "codecs/raw/format.h"
-#include "host/images.h"
-#include "host/offscreens.h"
-#include "standin/host_test.h"
+#include "codecs/test_decompressor.h"
 
 namespace raw {
 namespace {
 
 using Bytes = std::vector<u8>;
 
-// A picture whose samples all differ from their neighbours.
-Bytes Ramp(std::size_t size) {
-  Bytes bytes(size);
-  for (std::size_t i = 0; i < size; ++i) bytes[i] = static_cast<u8>(i * 37 + i / 256);
-  return bytes;
-}
-
-PixMap MapOf(Bytes& pixels, FourCC format, i16 width, i16 height) {
-  PixMap map{};
-  map.base = pixels.data();
-  map.rowBytes = static_cast<i16>(0x8000 | pixels.size() / height);
-  map.bounds = {0, 0, height, width};
-  map.pixelSize = static_cast<i16>(pixels.size() / (width * height) * 8);
-  map.pixelFormat = format;
-  return map;
-}
-
-// A decompressor and what the host would ask it with.
-class RawComponents : public HostTest {
+class RawComponents : public DecompressorTest {
  protected:
-  void TearDown() override {
-    HostComponentCloseInstance(codec_);
-    description_.Reset(nullptr);
-    HostTest::TearDown();
-  }
-
   void Open(FourCC format, i16 width, i16 height) {
-    HostComponentCloseInstance(codec_);
-    ASSERT_EQ(HostComponentOpenDefaultOut('imdc', format, &codec_), kSuccess);
-    description_.Reset(HostHandleNewZeroedChecked(sizeof(ImageFormatDesc)));
-    ImageFormatDesc description{};
-    description.size = sizeof description;
-    description.codecType = format;
-    description.width = width;
-    description.height = height;
-    description.dataSize = width * height * BytesPerPixel(format);
-    description.colourTableId = -1;
-    Description() = description;
-
-    capabilities_ = {};
-    request_ = {};
-    request_.description = description_.Get();
-    request_.capabilities = &capabilities_;
-    request_.stopLine = height;
-    request_.conditionFlags = kFirstBand;
-    request_.destinationRect = {0, 0, height, width};
-  }
-  ImageFormatDesc& Description() { return *static_cast<ImageFormatDesc*>(*description_.Get()); }
-
-  std::vector<FourCC> PreflightFormats() {
-    EXPECT_EQ(CallImageCodecPreflight(codec_, &request_), kSuccess);
-    std::vector<FourCC> formats;
-    const auto* next = static_cast<const FourCC*>(*request_.wantedFormats);
-    while (*next != 0) formats.push_back(*next++);
-    return formats;
+    const int pixelBytes = BytesPerPixel(format);
+    DecompressorTest::Open(format, width, height, static_cast<i16>(pixelBytes * 8));
+    Description().dataSize = width * height * pixelBytes;
   }
 
   // Draws one band that covers the whole frame.
   ComponentResult Draw(Bytes& frame) {
-    DecompressorSetupInfo setup{};
-    EXPECT_EQ(CallImageCodecInitialize(codec_, &setup), kSuccess);
-    std::vector<u64> frameRecord(setup.frameRecordSize / sizeof(u64) + 1);
-    BandDrawRecord draw{};
-    draw.base = static_cast<u8*>(request_.destination.base);
-    draw.rowBytes = HostPixmapRowBytes(&request_.destination);
-    draw.data = frame.data();
-    draw.frameRecord = frameRecord.data();
-    request_.bufferSize = static_cast<i32>(frame.size());
-    const ComponentResult result = CallImageCodecBeginBand(codec_, &request_, &draw, 0);
-    return result == kSuccess ? CallImageCodecDrawBand(codec_, &draw) : result;
+    StartFrame(frame);
+    return DrawBand();
   }
-
-  Instance codec_ = 0;
-  OwnedHandle description_;
-  BandCapabilities capabilities_{};
-  BandDecompressRequest request_{};
 };
 
-// From memory and through a data-loading procedure that hands out no byte too many.
+// From memory, and through a data-loading procedure that hands out no byte too many. Two pixels
+// take turns in rows of odd length, so that a row out of place shows.
 TEST_F(RawComponents, DrawThroughTheHost) {
   const i16 width = 9, height = 5;
-  for (const FourCC format : {'b64a', 'r408'}) {
-    Open(format, width, height);
-    Bytes frame = Ramp(width * height * BytesPerPixel(format));
-    if (format == 'r408')  // gray, which alone keeps its luma in proportion
-      for (std::size_t i = 0; i < frame.size(); i += 4) frame[i + 2] = frame[i + 3] = 128;
-    Bytes expected(width * height * 4);
-    for (std::size_t i = 0; i < expected.size(); ++i) {
-      const int luma = frame[i / 4 * 4 + 1];
-      expected[i] = format == 'b64a' ? frame[i * 2]
-                    : i % 4 == 0     ? frame[i]
-                                     : static_cast<u8>(std::min(luma * 255 / 219.0001, 255.0));
+  struct Case {
+    FourCC format;
+    Bytes pixels[2], drawn[2];
+  };
+  const Case cases[] = {
+      {'b16g', {{0x12, 0x34}, {0xFF, 0xFF}}, {{255, 0x12, 0x12, 0x12}, {255, 255, 255, 255}}},
+      {'b32a', {{0x80, 0, 0x40, 0xFF}, {0, 0, 0, 0}}, {{0x80, 0x40, 0x40, 0x40}, {0, 0, 0, 0}}},
+      {'b48r', {{1, 2, 3, 4, 5, 6}, {7, 0, 8, 0, 9, 0}}, {{255, 1, 3, 5}, {255, 7, 8, 9}}},
+      {'b64a', {{1, 2, 3, 4, 5, 6, 7, 8}, {9, 9, 8, 8, 7, 7, 6, 6}}, {{1, 3, 5, 7}, {9, 8, 7, 6}}},
+      {'r408', {{1, 110, 128, 128}, {255, 0, 128, 128}}, {{1, 128, 128, 128}, {255, 0, 0, 0}}},
+      {'v408', {{128, 126, 128, 125}, {128, 16, 128, 235}}, {{127, 128, 128, 128}, {255, 0, 0, 0}}},
+  };
+  for (const Case& c : cases) {
+    Open(c.format, width, height);
+    Bytes frame, expected;
+    for (int i = 0; i < width * height; ++i) {
+      frame.insert(frame.end(), c.pixels[i % 2].begin(), c.pixels[i % 2].end());
+      expected.insert(expected.end(), c.drawn[i % 2].begin(), c.drawn[i % 2].end());
     }
     for (const bool inPieces : {false, true}) {
-      Bytes pixels(expected.size());
-      PixMap map = MapOf(pixels, 32, width, height), *mapAddress = &map;
+      Bytes drawn(expected.size());
+      PixMap map = MapOf(drawn, 32, width, height), *mapAddress = &map;
       StandInLoadDataInPieces(inPieces);
       EXPECT_EQ(HostImageDecompress(frame.data(), description_.Get(), &mapAddress, &map.bounds,
                                     &map.bounds, 0, nullptr),
                 kSuccess);
       StandInLoadDataInPieces(false);
-      EXPECT_EQ(pixels, expected) << format << ' ' << inPieces;
+      EXPECT_EQ(drawn, expected) << c.format << ' ' << inPieces;
     }
   }
 }
@@ -210,7 +150,7 @@ TEST_F(RawComponents, SpeakForTheBaseCodec) {
   CodecTraits traits{};
   EXPECT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
   EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]),
-            "Component Video - YUVA");
+            "4:4:4:4 Component Video (UYVA)");
   EXPECT_EQ(CallComponentCanDo(codec_, 516), 1);
   EXPECT_EQ(CallComponentCanDo(codec_, -6), 1) << "the base codec's answer";
   EXPECT_EQ(CallComponentCanDo(codec_, 9), 0);
