@@ -14,15 +14,17 @@ namespace audio {
 class ScriptedSource {
  public:
   struct Buffer {
-    SoundBufferRecord record;
+    ExtendedSoundBufferRecord record;
     std::vector<u8> bytes;
   };
 
   void Add(FourCC format, u16 channels, u16 sampleSize, u32 frames, std::vector<u8> bytes,
            u32 flags = 0) {
-    const u32 rate = 48000u << 16;
-    buffers.push_back(
-        {{flags, format, channels, sampleSize, rate, frames, nullptr, 0}, std::vector<u8>(bytes)});
+    ExtendedSoundBufferRecord record{};
+    record.base = {flags, format, channels, sampleSize, 48000u << 16, frames, nullptr, 0};
+    record.extendedFlags = 2;  // the size is valid, if the flags say that there is one
+    record.bufferSize = static_cast<u32>(bytes.size());
+    buffers.push_back({record, std::vector<u8>(bytes)});
   }
 
   Instance Open() {
@@ -36,7 +38,8 @@ class ScriptedSource {
   }
 
   // The record that it handed out last.
-  const SoundBufferRecord& Given() const { return given_.record; }
+  const SoundBufferRecord& Given() const { return given_.record.base; }
+  u32 BytesLeft() const { return given_.record.bufferSize; }
 
   std::deque<Buffer> buffers;
   ComponentResult result = 0;       // of all calls but those for data
@@ -63,13 +66,13 @@ class ScriptedSource {
         *record = nullptr;
         return resultAtEnd;
       }
-      given_.record.sampleCount = 0;
+      given_.record.base.sampleCount = 0;
     } else {
       given_ = std::move(buffers.front());
       buffers.pop_front();
-      given_.record.buffer = given_.bytes.data();
+      given_.record.base.buffer = given_.bytes.data();
     }
-    *record = &given_.record;
+    *record = &given_.record.base;
     return 0;
   }
 

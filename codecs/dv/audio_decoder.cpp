@@ -83,18 +83,14 @@ int Unpack(std::span<const u8> frame, System system, int samples, i16* stereo) {
   return samples;
 }
 
-constexpr int kNoRate = 3;  // or above, in the pack
-
-// Rounded up, as the standard's rates are.
-int SamplesInFrame(u32 rate, System system) {
-  const u64 samples =
-      system == System::k625x50 ? (u64{rate} + 24) / 25 : (u64{rate} * 1001 + 29999) / 30000;
-  return static_cast<int>(std::min<u64>(samples, kMostAudioSamples));
+AudioRate NearestRate(u32 hertz) {
+  if (hertz > (48000 + 44100) / 2) return AudioRate::k48000;
+  return hertz > (44100 + 32000) / 2 ? AudioRate::k44100 : AudioRate::k32000;
 }
 
 }  // namespace
 
-std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 rate,
+std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
                                         std::span<i16, 2 * kMostAudioSamples> stereo) {
   if (data.size() < kBlockBytes) return std::nullopt;
   const System system = data[3] & 0x80 ? System::k625x50 : System::k525x60;
@@ -105,9 +101,9 @@ std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 rate,
   std::ranges::fill(stereo, i16{0});
   const u8* const pack = FindSourcePack(frame, system);
   const std::size_t bytes = pack && (pack[3] & 0x1F) == 2 ? 2 * frameBytes : frameBytes;
-  const int rateNumber = pack ? pack[4] >> 3 & 7 : kNoRate;
-  if (rateNumber >= kNoRate) {
-    const int samples = SamplesInFrame(rate, system);
+  const int rateNumber = pack ? pack[4] >> 3 & 7 : -1;
+  if (rateNumber < 0 || rateNumber > static_cast<int>(AudioRate::k32000)) {
+    const int samples = SamplesPerFrameAt(NearestRate(hertz), system).nominal;
     return DecodedAudio{samples, samples, bytes};
   }
 

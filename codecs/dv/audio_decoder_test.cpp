@@ -114,6 +114,9 @@ TEST(DvAudioDecoder, DamagedPacksGiveSilenceOfTheFramesLength) {
     EXPECT_EQ(decoded->bytes, c.bytes) << c.what;
     EXPECT_EQ(std::ranges::count(stereo, 0), std::ssize(stereo)) << c.what;
   }
+  Samples stereo;
+  EXPECT_EQ(DecodeAudio(FrameWithoutSound(System::k525x60), 44100, stereo)->samples, 1472);
+  EXPECT_EQ(DecodeAudio(FrameWithoutSound(System::k625x50), 0, stereo)->samples, 1280);
 }
 
 TEST(DvAudioDecoder, StaysWithinTheFrame) {
@@ -126,8 +129,6 @@ TEST(DvAudioDecoder, StaysWithinTheFrame) {
 
   EXPECT_FALSE(DecodeAudio(std::span(frame).first(frame.size() - 1), 48000, stereo));
   EXPECT_FALSE(DecodeAudio({}, 48000, stereo));
-  EXPECT_EQ(DecodeAudio(FrameWithoutSound(System::k525x60), ~0u, stereo)->samples,
-            kMostAudioSamples);
 }
 
 }  // namespace
