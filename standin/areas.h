@@ -19,6 +19,11 @@ void ServeImages(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
+void ServeFiles(RoutineTable& host);
+void ServeCompressionOptions(RoutineTable& host);
+void ServeKeelwork(RoutineTable& host);
+void ServeMovies(RoutineTable& host);
+void ServeMenus(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -37,4 +42,9 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServePorts,
     ServePictures,
     ServeTexts,
+    ServeFiles,
+    ServeCompressionOptions,
+    ServeKeelwork,
+    ServeMovies,
+    ServeMenus,
 };
