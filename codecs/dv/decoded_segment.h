@@ -13,8 +13,7 @@ struct DecodedBlock {
   u8 next;  // scan position after the last coefficient: 1 when there is only the DC
 };
 
-// Four luma blocks, Cr and Cb.
-using DecodedMacroblock = DecodedBlock[6];
+using DecodedMacroblock = DecodedBlock[kBlocks];
 
 struct DecodedSegment {
   DecodedMacroblock macroblocks[kSegmentBlocks];
@@ -24,7 +23,14 @@ struct DecodedSegment {
 enum class PictureSize : u8 {
   kFull,
   kField,  // the lines of the first field
-  kHalf,   // half of them at half the width, from the lowest frequencies only
+  kHalf,   // the same at half the width, from the lowest frequencies only
 };
+
+constexpr int WidthOf(PictureSize size) {
+  return size == PictureSize::kHalf ? kPictureWidth / 2 : kPictureWidth;
+}
+constexpr int HeightOf(PictureSize size, System system) {
+  return size == PictureSize::kFull ? PictureHeight(system) : PictureHeight(system) / 2;
+}
 
 }  // namespace dv

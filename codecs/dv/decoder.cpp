@@ -13,7 +13,8 @@ Decoder::Decoder(Variant variant, PixelFormat format, PictureSize size, f64 gamm
       write_(PixelWriterFor(format, variant.sampling, size)) {}
 
 bool Decoder::Decode(std::span<const u8> frame, Picture picture) const {
-  if (frame.size() < FrameBytes(variant_.system) || !Fits(picture)) return false;
+  if (frame.size() < FrameBytes(variant_.system) || !picture.Holds(Height(), LineBytes()))
+    return false;
   DecodedSegment segment;
   for (int sequence = 0; sequence < SequenceCount(variant_.system); ++sequence)
     for (const int number : kSegmentOrder) {
@@ -29,30 +30,26 @@ bool Decoder::Decode(std::span<const u8> frame, Picture picture) const {
   return true;
 }
 
-bool Decoder::Fits(Picture picture) const {
-  const u64 lineBytes = Width() * BytesPerPixel(format_);
-  return (Height() - 1) * u64{picture.rowBytes} + lineBytes <= picture.bytes.size();
-}
-
 void Decoder::Transform(DecodedMacroblock& macroblock) const {
   const bool keepsChromaWidth =
       size_ == PictureSize::kHalf && KeepsChromaWidth(format_, variant_.sampling);
   const PictureSize chromaSize = keepsChromaWidth ? PictureSize::kField : size_;
-  for (int luma = 0; luma < 4; ++luma) {
+  for (int luma = 0; luma < kLumaBlocks; ++luma) {
     InverseDct(macroblock[luma], size_);
     luma_.Apply(macroblock[luma].values);
   }
-  InverseDct(macroblock[4], chromaSize);
-  InverseDct(macroblock[5], chromaSize);
+  InverseDct(macroblock[kCrBlock], chromaSize);
+  InverseDct(macroblock[kCbBlock], chromaSize);
 }
 
 void Decoder::Write(const DecodedMacroblock& macroblock, MacroblockPlace place,
                     Picture picture) const {
-  u8* const first = picture.bytes.data() + place.y / Down() * picture.rowBytes +
-                    place.x / Across() * BytesPerPixel(format_);
+  const int across = kPictureWidth / Width(), down = PictureHeight(variant_.system) / Height();
+  u8* const first = picture.bytes.data() + place.y / down * picture.rowBytes +
+                    place.x / across * BytesPerPixel(format_);
   const bool sideBySide = variant_.sampling == Sampling::k411 && !place.folded;
   const std::size_t toSecond =
-      sideBySide ? 16 / Across() * BytesPerPixel(format_) : 8 / Down() * picture.rowBytes;
+      sideBySide ? 16 / across * BytesPerPixel(format_) : 8 / down * picture.rowBytes;
   write_(macroblock, first, first + toSecond, picture.rowBytes);
 }
 

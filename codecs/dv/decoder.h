@@ -3,14 +3,10 @@
 #include <span>
 
 #include "codecs/dv/luma_map.h"
+#include "codecs/dv/picture.h"
 #include "codecs/dv/pixel_writer.h"
 
 namespace dv {
-
-struct Picture {
-  std::span<u8> bytes;
-  std::size_t rowBytes;
-};
 
 // Decodes frames of one variant into pictures of one format and size.
 class Decoder {
@@ -19,17 +15,15 @@ class Decoder {
           f64 gamma = 1);
 
   PixelFormat Format() const { return format_; }
-  int Width() const { return kPictureWidth / Across(); }
-  int Height() const { return PictureHeight(variant_.system) / Down(); }
+  int Width() const { return WidthOf(size_); }
+  int Height() const { return HeightOf(size_, variant_.system); }
+  std::size_t LineBytes() const { return Width() * BytesPerPixel(format_); }
 
   // Takes the video blocks in whatever state they are. False, and nothing written, when the frame
   // is cut or the picture too small.
   bool Decode(std::span<const u8> frame, Picture picture) const;
 
  private:
-  int Across() const { return size_ == PictureSize::kHalf ? 2 : 1; }
-  int Down() const { return size_ == PictureSize::kFull ? 1 : 2; }
-  bool Fits(Picture picture) const;
   void Transform(DecodedMacroblock& macroblock) const;
   void Write(const DecodedMacroblock& macroblock, MacroblockPlace place, Picture picture) const;
 

@@ -21,7 +21,7 @@ constexpr PixelFormat kFormats[] = {PixelFormat::k2vuy, PixelFormat::kYuvs, Pixe
 constexpr PictureSize kSizes[] = {PictureSize::kFull, PictureSize::kField, PictureSize::kHalf};
 
 std::vector<u8> Decode(std::span<const u8> frame, const Decoder& decoder) {
-  const std::size_t rowBytes = decoder.Width() * BytesPerPixel(decoder.Format());
+  const std::size_t rowBytes = decoder.LineBytes();
   std::vector<u8> picture(rowBytes * decoder.Height());
   EXPECT_TRUE(decoder.Decode(frame, {picture, rowBytes}));
   return picture;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "codecs/dv/dct_factors.h"
 #include "codecs/dv/forward_weights.h"
 #include "codecs/dv/vectors.h"
 
@@ -10,11 +11,6 @@ namespace {
 
 // The butterflies work on single numbers and on vectors alike. Samples are held to 8 bits, so that
 // no intermediate value needs more than 16.
-
-constexpr i16 kCos4 = 23170;  // cos pi/4, as all of these x 32768
-constexpr i16 kTan1 = 6518;   // tan pi/16
-constexpr i16 kTan2 = 13573;  // tan 2 pi/16
-constexpr i16 kTan3 = 21895;  // tan 3 pi/16
 
 // An eight-point DCT whose results lack factors that the weights make up for.
 template <class T>

@@ -64,6 +64,14 @@ void WriteBlockId(std::span<u8> block, Section section, int arbitrary, int seque
 inline constexpr int kSegmentBlocks = 5;
 inline constexpr int kSegments = kVideoBlocks / kSegmentBlocks;  // in a sequence
 
+// The blocks of a macroblock, four luma blocks first, and where their areas begin and end in its
+// video block.
+inline constexpr int kLumaBlocks = 4;
+inline constexpr int kCrBlock = 4;
+inline constexpr int kCbBlock = 5;
+inline constexpr int kBlocks = 6;
+inline constexpr u8 kBlockAreas[kBlocks + 1] = {4, 18, 32, 46, 60, 70, 80};
+
 // The order in which the segments of a sequence are coded: those with the top, the middle and the
 // bottom macroblock rows of the 4:2:0 superblocks, nine each. Segment s holds video blocks 5s to
 // 5s + 4.

@@ -6,6 +6,7 @@ extern "C" {
 #include <libdv/dv.h>
 }
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <random>
@@ -47,6 +48,14 @@ class LibdvEncoder {
     return frame_;
   }
 
+  // Puts sound into a frame; answers how many samples of each channel.
+  int EncodeAudio(std::vector<i16>& left, std::vector<i16>& right, int rate, std::span<u8> frame) {
+    encoder_->samples_this_frame = dv_calculate_samples(encoder_.get(), rate, 0);
+    i16* channels[] = {left.data(), right.data(), nullptr, nullptr};
+    dv_encode_full_audio(encoder_.get(), channels, 2, rate, frame.data());
+    return encoder_->samples_this_frame;
+  }
+
  private:
   std::unique_ptr<dv_encoder_t, decltype(&dv_encoder_free)> encoder_{dv_encoder_new(0, 0, 0),
                                                                      dv_encoder_free};
@@ -65,6 +74,18 @@ class LibdvDecoder {
     int rowBytes[] = {2 * decoder_->width, 0, 0};
     dv_decode_full_frame(decoder_.get(), frame.data(), e_dv_color_yuv, planes, rowBytes);
     return picture_;
+  }
+
+  std::array<std::vector<i16>, 4> DecodeAudio(std::span<const u8> frame) {
+    dv_parse_header(decoder_.get(), frame.data());
+    std::array<std::vector<i16>, 4> channels;
+    i16* buffers[4];
+    for (int i = 0; i < 4; ++i) {
+      channels[i].resize(DV_AUDIO_MAX_SAMPLES);
+      buffers[i] = channels[i].data();
+    }
+    dv_decode_full_audio(decoder_.get(), frame.data(), buffers);
+    return channels;
   }
 
  private:

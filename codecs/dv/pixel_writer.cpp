@@ -1,47 +1,55 @@
 #include "codecs/dv/pixel_writer.h"
 
-#include <emmintrin.h>
+#include <cstring>
+
+#include "codecs/dv/vectors.h"
 
 namespace dv {
 namespace {
 
-// Chroma travels as pairs of 16-bit values Cb, Cr; luma as 16-bit values.
+using U32x4 = u32 __attribute__((vector_size(16)));
 
-__m128i Load(const i16* from) { return _mm_load_si128(reinterpret_cast<const __m128i*>(from)); }
-
-void Store(u8* to, __m128i bytes) { _mm_storeu_si128(reinterpret_cast<__m128i*>(to), bytes); }
-
-template <PixelFormat format>
-void Write4Pixels(u8* to, __m128i luma32, __m128i chroma) {
-  const __m128i y = _mm_slli_epi32(luma32, 8);
-  if constexpr (format == PixelFormat::kV408) {
-    const __m128i alpha = _mm_set1_epi32(235 << 24);
-    Store(to, _mm_or_si128(_mm_or_si128(chroma, y), alpha));
-  } else {
-    const __m128i cb = _mm_slli_epi32(chroma, 16);
-    const __m128i cr = _mm_slli_epi32(_mm_srli_epi32(chroma, 16), 24);
-    const __m128i alpha = _mm_set1_epi32(255);
-    Store(to, _mm_or_si128(_mm_or_si128(alpha, y), _mm_or_si128(cb, cr)));
-  }
+// The vectors by turns, from their first or from their second halves on.
+U16x8 MixFirst(U16x8 a, U16x8 b) { return __builtin_shufflevector(a, b, 0, 8, 1, 9, 2, 10, 3, 11); }
+U16x8 MixLast(U16x8 a, U16x8 b) {
+  return __builtin_shufflevector(a, b, 4, 12, 5, 13, 6, 14, 7, 15);
 }
 
-// Writes 8 pixels, each with a chroma pair of its own.
-template <PixelFormat format>
-void Write8Pixels(u8* to, __m128i luma, __m128i chroma0, __m128i chroma1) {
-  Write4Pixels<format>(to, _mm_unpacklo_epi16(luma, _mm_setzero_si128()), chroma0);
-  Write4Pixels<format>(to + 16, _mm_unpackhi_epi16(luma, _mm_setzero_si128()), chroma1);
+// Each pair of a half twice.
+U16x8 RepeatFirst(U16x8 pairs) {
+  return __builtin_shufflevector(pairs, pairs, 0, 1, 0, 1, 2, 3, 2, 3);
+}
+U16x8 RepeatLast(U16x8 pairs) {
+  return __builtin_shufflevector(pairs, pairs, 4, 5, 4, 5, 6, 7, 6, 7);
 }
 
-// Writes 8 pixels, of which two share a chroma pair.
+template <class Vector>
+void Write(u8* to, Vector pixels) {
+  std::memcpy(to, &pixels, sizeof pixels);
+}
+
+// Writes 8 pixels, each with a pair of its own.
 template <PixelFormat format>
-void Write8Pixels(u8* to, __m128i luma, __m128i chroma) {
+void Write8Pixels(u8* to, U16x8 luma, U16x8 chroma0, U16x8 chroma1) {
+  const auto write4 = [](u8* to, U32x4 y, U32x4 cbCr) {
+    if constexpr (format == PixelFormat::kV408)
+      Write(to, cbCr | y << 8 | 235u << 24);
+    else
+      Write(to, 255 | y << 8 | cbCr << 16 | cbCr >> 16 << 24);
+  };
+  write4(to, (U32x4)MixFirst(luma, U16x8{}), (U32x4)chroma0);
+  write4(to + 16, (U32x4)MixLast(luma, U16x8{}), (U32x4)chroma1);
+}
+
+// Writes 8 pixels, of which two share a pair of Cb and Cr.
+template <PixelFormat format>
+void Write8Pixels(u8* to, U16x8 luma, U16x8 chroma) {
   if constexpr (format == PixelFormat::k2vuy)
-    Store(to, _mm_or_si128(chroma, _mm_slli_epi16(luma, 8)));
+    Write(to, chroma | luma << 8);
   else if constexpr (format == PixelFormat::kYuvs)
-    Store(to, _mm_or_si128(luma, _mm_slli_epi16(chroma, 8)));
+    Write(to, luma | chroma << 8);
   else
-    Write8Pixels<format>(to, luma, _mm_unpacklo_epi32(chroma, chroma),
-                         _mm_unpackhi_epi32(chroma, chroma));
+    Write8Pixels<format>(to, luma, RepeatFirst(chroma), RepeatLast(chroma));
 }
 
 // The chroma row of a line of luma blocks 0 and 1 (half 0) or 2 and 3 (half 1). In a full 4:2:0
@@ -57,38 +65,35 @@ template <PixelFormat format, Sampling sampling, PictureSize size>
 void WriteMacroblock(const DecodedMacroblock& macroblock, u8* first, u8* second,
                      std::size_t rowBytes) {
   constexpr int lines = size == PictureSize::kFull ? 8 : 4;
+  constexpr int bytes = 8 * BytesPerPixel(format);
+  const auto row = [&](int block, int number) {
+    return Load(macroblock[block].values + 8 * number);
+  };
+  const auto chromaRow = [&](int block, int number) {
+    return (U16x8)Min(Max(row(block, number), I16x8{}), I16x8{} + 255);
+  };
   for (int half = 0; half < 2; ++half) {
     u8* to = half == 0 ? first : second;
     for (int line = 0; line < lines; ++line, to += rowBytes) {
-      const __m128i left = Load(macroblock[2 * half].values + 8 * line);
-      const __m128i right = Load(macroblock[2 * half + 1].values + 8 * line);
-
-      const int chromaRow = 8 * ChromaRow<sampling, size>(half, line);
-      const auto clampedRow = [&](const DecodedBlock& block) {
-        const __m128i row = Load(block.values + chromaRow);
-        return _mm_min_epi16(_mm_max_epi16(row, _mm_setzero_si128()), _mm_set1_epi16(255));
-      };
-      const __m128i cr = clampedRow(macroblock[4]), cb = clampedRow(macroblock[5]);
-      const __m128i chroma0 = _mm_unpacklo_epi16(cb, cr), chroma1 = _mm_unpackhi_epi16(cb, cr);
-
+      const U16x8 left = (U16x8)row(2 * half, line), right = (U16x8)row(2 * half + 1, line);
+      const int number = ChromaRow<sampling, size>(half, line);
+      const U16x8 cb = chromaRow(kCbBlock, number), cr = chromaRow(kCrBlock, number);
+      const U16x8 chroma0 = MixFirst(cb, cr), chroma1 = MixLast(cb, cr);
+      const U16x8 ofHalf = half == 0 ? chroma0 : chroma1;  // in 4:1:1
       if constexpr (size == PictureSize::kHalf) {
-        const __m128i luma = _mm_unpacklo_epi64(left, right);
+        const U16x8 luma = __builtin_shufflevector(left, right, 0, 1, 2, 3, 8, 9, 10, 11);
         if constexpr (sampling == Sampling::k411)
-          Write8Pixels<format>(to, luma, half == 0 ? chroma0 : chroma1);
+          Write8Pixels<format>(to, luma, ofHalf);
         else if constexpr (KeepsChromaWidth(format, sampling))
           Write8Pixels<format>(to, luma, chroma0, chroma1);
         else
           Write8Pixels<format>(to, luma, chroma0);
+      } else if constexpr (sampling == Sampling::k411) {
+        Write8Pixels<format>(to, left, RepeatFirst(ofHalf));
+        Write8Pixels<format>(to + bytes, right, RepeatLast(ofHalf));
       } else {
-        constexpr int bytes = 8 * BytesPerPixel(format);
-        if constexpr (sampling == Sampling::k411) {
-          const __m128i chroma = half == 0 ? chroma0 : chroma1;
-          Write8Pixels<format>(to, left, _mm_unpacklo_epi32(chroma, chroma));
-          Write8Pixels<format>(to + bytes, right, _mm_unpackhi_epi32(chroma, chroma));
-        } else {
-          Write8Pixels<format>(to, left, chroma0);
-          Write8Pixels<format>(to + bytes, right, chroma1);
-        }
+        Write8Pixels<format>(to, left, chroma0);
+        Write8Pixels<format>(to + bytes, right, chroma1);
       }
     }
   }

@@ -9,11 +9,6 @@
 // their five video blocks.
 namespace dv {
 
-inline constexpr int kLumaBlocks = 4;
-inline constexpr int kCrBlock = 4;
-inline constexpr int kCbBlock = 5;
-inline constexpr int kBlocks = 6;  // in a macroblock
-
 // What the areas of a segment's blocks hold besides 16 bits for each block's DC, DCT mode, class
 // and end.
 inline constexpr int kSegmentRoom = kSegmentBlocks * (4 * 96 + 2 * 64);

@@ -139,8 +139,7 @@ class BlockReader {
   u64 pending_;
 };
 
-constexpr int kMacroblockBlocks = 6;
-using MacroblockReaders = std::array<BlockReader, kMacroblockBlocks>;
+using MacroblockReaders = std::array<BlockReader, kBlocks>;
 
 // Blocks that did not fit their own area go on in what others left over: first those of the same
 // macroblock, then those of the whole segment.
@@ -158,9 +157,6 @@ void ReadSpareBits(std::span<MacroblockReaders> macroblocks) {
     for (BlockReader& reader : readers)
       if (reader.Unfinished()) reader.ReadSpare(ofSegment.Range());
 }
-
-// Where the areas of a macroblock's blocks begin in its video block, and where the last one ends.
-constexpr u32 kAreaBytes[kMacroblockBlocks + 1] = {4, 18, 32, 46, 60, 70, 80};
 
 // The last scan positions that a picture of half the size needs, by DctMode.
 constexpr int kLastLowest[2] = {5, 11};
@@ -180,10 +176,10 @@ void ReadSegment(std::span<const u8, kSegmentBytes> bytes, PictureSize size,
     const u8* const block = readable + m * kBlockBytes;
     const int status = block[kBlockIdBytes];
     statusBits |= status;
-    for (int b = 0; b < kMacroblockBlocks; ++b) {
+    for (int b = 0; b < kBlocks; ++b) {
       BlockReader& reader = readers[m][b];
       DecodedBlock& to = segment.macroblocks[m][b];
-      reader.Begin(to, {block, 8 * kAreaBytes[b], 8 * kAreaBytes[b + 1]}, status & 15);
+      reader.Begin(to, {block, 8u * kBlockAreas[b], 8u * kBlockAreas[b + 1]}, status & 15);
       reader.ReadOwnArea(size == PictureSize::kHalf ? kLastLowest[static_cast<int>(to.mode)] : 63);
       unfinished |= reader.Unfinished();
     }

@@ -21,7 +21,7 @@ struct SegmentBytes {
   explicit SegmentBytes(u8 status) {
     for (int m = 0; m < kSegmentBlocks; ++m) {
       bytes[m * kBlockBytes + 3] = status | kFinest;
-      for (int b = 0; b < 6; ++b) SetArea(m, b, "000000000 0 00 0110");
+      for (int b = 0; b < kBlocks; ++b) SetArea(m, b, "000000000 0 00 0110");
     }
   }
 

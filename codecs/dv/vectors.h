@@ -26,6 +26,11 @@ inline U16x8 Load(const u16* from) {
 inline I16x8 Min(I16x8 a, I16x8 b) { return (I16x8)_mm_min_epi16((__m128i)a, (__m128i)b); }
 inline I16x8 Max(I16x8 a, I16x8 b) { return (I16x8)_mm_max_epi16((__m128i)a, (__m128i)b); }
 
+// Sums held to 16 bits.
+inline I16x8 AddSaturated(I16x8 a, I16x8 b) {
+  return (I16x8)_mm_adds_epi16((__m128i)a, (__m128i)b);
+}
+
 // The upper 16 bits of the products.
 inline I16x8 MultiplyHigh(I16x8 a, I16x8 b) {
   return (I16x8)_mm_mulhi_epi16((__m128i)a, (__m128i)b);
@@ -60,7 +65,8 @@ i16 Fold(I16x8 values, Operation operation) {
   return values[0];
 }
 
-inline void Transpose(I16x8 (&m)[8]) {
+template <class Vector>
+void Transpose(Vector (&m)[8]) {
   const auto low = [](__m128i a, __m128i b) { return _mm_unpacklo_epi16(a, b); };
   const auto high = [](__m128i a, __m128i b) { return _mm_unpackhi_epi16(a, b); };
   // Interleaving the rows i and i + 4 three times carries every index bit to its new place.
@@ -70,7 +76,7 @@ inline void Transpose(I16x8 (&m)[8]) {
       mixed[2 * i] = low((__m128i)m[i], (__m128i)m[i + 4]);
       mixed[2 * i + 1] = high((__m128i)m[i], (__m128i)m[i + 4]);
     }
-    for (int i = 0; i < 8; ++i) m[i] = (I16x8)mixed[i];
+    for (int i = 0; i < 8; ++i) m[i] = (Vector)mixed[i];
   }
 }
 
