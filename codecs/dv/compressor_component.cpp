@@ -1,6 +1,7 @@
 #include <cstring>
 #include <optional>
 
+#include "codecs/codec_request.h"
 #include "codecs/dv/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
@@ -217,10 +218,6 @@ ComponentResult GetMaxCompressionSize(Compressor* compressor, PixMapHandle, cons
   return kSuccess;
 }
 
-FourCC FormatOf(const PixMap& map) {
-  return map.pixelFormat != 0 ? map.pixelFormat : static_cast<FourCC>(map.pixelSize);
-}
-
 std::optional<SourceFormat> SourceFormatOf(FourCC format) {
   switch (format) {
     case 32:
@@ -247,7 +244,7 @@ void DescribePicture(ImageDescHandle description, const Compressor& compressor) 
 }
 
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
-  auto& description = *static_cast<ImageFormatDesc*>(*request->description);
+  ImageFormatDesc& description = DescriptionOf(request->description);
   const int width = description.width, height = description.height;
   const System system = compressor->variant.system;
   const auto isGiven = [&](SourceSize size) {
@@ -319,9 +316,8 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
     return kBufferTooSmall;
   if (report(1) != kSuccess) return kStoppedByProgress;
 
-  constexpr u32 kLastBand = 2;
   if (request->conditionFlags & kLastBand) {
-    static_cast<ImageFormatDesc*>(*request->description)->dataSize = frameBytes;
+    DescriptionOf(request->description).dataSize = frameBytes;
     request->similarity = 0;
   }
   return kSuccess;
