@@ -22,7 +22,6 @@ namespace {
 
 struct Compressor {
   Instance self;
-  Instance target;
   Variant variant;
   std::optional<Encoder> encoder;  // none when the subtype names no variant
   PictureFlags flags;
@@ -35,7 +34,6 @@ struct Compressor {
 ComponentResult Open(void*, Instance self) {
   Compressor* const compressor = NewInstanceRecord<Compressor>(self);
   if (!compressor) return kOutOfMemory;
-  compressor->target = self;
   compressor->sourceGamma = kDefaultGamma;
   ComponentSpec spec{};
   HostComponentGetDescription(self, &spec);
@@ -46,11 +44,6 @@ ComponentResult Open(void*, Instance self) {
 }
 
 ComponentResult Close(Compressor* compressor, Instance) { return FreeInstanceRecord(compressor); }
-
-ComponentResult SetTarget(Compressor* compressor, Instance target) {
-  compressor->target = target;
-  return kSuccess;
-}
 
 // ---- Properties --------------------------------------------------------------------------------
 
@@ -110,7 +103,7 @@ void CopyProperty(const Compressor& compressor, FourCC id, void* to) {
 
 ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 bufferSize,
                             void* value, u32* sizeUsed) {
-  if (!value) return kBadParameter;
+  if (!compressor || !value) return kBadParameter;
   const Property* const property = FindProperty(propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (bufferSize < property->size) return kPropertySizeWrong;
@@ -121,7 +114,7 @@ ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC
 
 ComponentResult SetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 size,
                             const void* value) {
-  if (!value) return kBadParameter;
+  if (!compressor || !value) return kBadParameter;
   const Property* const property = FindProperty(propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (size != property->size) return kPropertySizeWrong;
@@ -277,7 +270,7 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   return kSuccess;
 }
 
-// The pixels of a map whose bounds may begin elsewhere than at its base.
+// A map's bounds say where its pixels begin behind the base.
 std::span<const u8> PixelsOf(const PixMap& map, std::size_t rowBytes, std::size_t pixelBytes) {
   const int width = map.bounds.right - map.bounds.left, height = map.bounds.bottom - map.bounds.top;
   if (width <= 0 || height <= 0) return {};
@@ -297,9 +290,10 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 
   const std::optional<SourceFormat> format = SourceFormatOf(FormatOf(request->source));
   if (!format || !compressor->encoder) return kCodecCannotDo;
-  // There is one band a frame, which some hosts count from 1.
+  // A frame is a single band: nothing begins further down.
   if (request->startLine < 0 || request->startLine > 1) return kBadParameter;
   const auto frameBytes = static_cast<i32>(FrameBytes(compressor->variant.system));
+  // Without a flush procedure the size may be left out; the buffer then holds any frame.
   const bool sizeIsKnown = request->bufferSize != 0 || request->flush.proc;
   if (sizeIsKnown && request->bufferSize < frameBytes) return kBufferTooSmall;
 
@@ -324,7 +318,7 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 }
 
 using Selectors =
-    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003003F>, On<-6, SetTarget>,
+    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003003F>, Accepted<-6>,
                   On<-11, GetPropertyInfo>, On<-12, GetProperty>, On<-13, SetProperty>,
                   On<0, GetCodecInfo>, On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>,
                   On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<12, GetSettings>,
