@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "codecs/codec_request.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
 #include "host/owned_handle.h"
@@ -138,17 +139,7 @@ class WantedFormats {
   int count_ = 0;
 };
 
-// How a pixel map's format is called: by its code, or by its depth where it has none.
-inline FourCC FormatOf(const PixMap& map) {
-  return map.pixelFormat != 0 ? map.pixelFormat : static_cast<FourCC>(map.pixelSize);
-}
-
-inline const ImageFormatDesc& DescriptionOf(ImageDescHandle description) {
-  return *static_cast<const ImageFormatDesc*>(*description);
-}
-
-constexpr u32 kFirstBand = 1;  // in a request's condition flags
-constexpr i16 kDithered = 64;  // in its transfer mode
+constexpr i16 kDithered = 64;  // in a request's transfer mode
 
 // What a decompressor says of itself in the flags of BandCapabilities.
 constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64;

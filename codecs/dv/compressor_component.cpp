@@ -1,6 +1,7 @@
 #include <cstring>
 #include <optional>
 
+#include "codecs/codec_request.h"
 #include "codecs/dv/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
@@ -21,7 +22,6 @@ namespace {
 
 struct Compressor {
   Instance self;
-  Instance target;
   Variant variant;
   std::optional<Encoder> encoder;  // none when the subtype names no variant
   PictureFlags flags;
@@ -34,7 +34,6 @@ struct Compressor {
 ComponentResult Open(void*, Instance self) {
   Compressor* const compressor = NewInstanceRecord<Compressor>(self);
   if (!compressor) return kOutOfMemory;
-  compressor->target = self;
   compressor->sourceGamma = kDefaultGamma;
   ComponentSpec spec{};
   HostComponentGetDescription(self, &spec);
@@ -45,11 +44,6 @@ ComponentResult Open(void*, Instance self) {
 }
 
 ComponentResult Close(Compressor* compressor, Instance) { return FreeInstanceRecord(compressor); }
-
-ComponentResult SetTarget(Compressor* compressor, Instance target) {
-  compressor->target = target;
-  return kSuccess;
-}
 
 // ---- Properties --------------------------------------------------------------------------------
 
@@ -109,7 +103,7 @@ void CopyProperty(const Compressor& compressor, FourCC id, void* to) {
 
 ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 bufferSize,
                             void* value, u32* sizeUsed) {
-  if (!value) return kBadParameter;
+  if (!compressor || !value) return kBadParameter;
   const Property* const property = FindProperty(propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (bufferSize < property->size) return kPropertySizeWrong;
@@ -120,7 +114,7 @@ ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC
 
 ComponentResult SetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 size,
                             const void* value) {
-  if (!value) return kBadParameter;
+  if (!compressor || !value) return kBadParameter;
   const Property* const property = FindProperty(propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (size != property->size) return kPropertySizeWrong;
@@ -217,10 +211,6 @@ ComponentResult GetMaxCompressionSize(Compressor* compressor, PixMapHandle, cons
   return kSuccess;
 }
 
-FourCC FormatOf(const PixMap& map) {
-  return map.pixelFormat != 0 ? map.pixelFormat : static_cast<FourCC>(map.pixelSize);
-}
-
 std::optional<SourceFormat> SourceFormatOf(FourCC format) {
   switch (format) {
     case 32:
@@ -247,7 +237,7 @@ void DescribePicture(ImageDescHandle description, const Compressor& compressor) 
 }
 
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
-  auto& description = *static_cast<ImageFormatDesc*>(*request->description);
+  ImageFormatDesc& description = DescriptionOf(request->description);
   const int width = description.width, height = description.height;
   const System system = compressor->variant.system;
   const auto isGiven = [&](SourceSize size) {
@@ -280,7 +270,7 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   return kSuccess;
 }
 
-// The pixels of a map whose bounds may begin elsewhere than at its base.
+// A map's bounds say where its pixels begin behind the base.
 std::span<const u8> PixelsOf(const PixMap& map, std::size_t rowBytes, std::size_t pixelBytes) {
   const int width = map.bounds.right - map.bounds.left, height = map.bounds.bottom - map.bounds.top;
   if (width <= 0 || height <= 0) return {};
@@ -300,9 +290,10 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 
   const std::optional<SourceFormat> format = SourceFormatOf(FormatOf(request->source));
   if (!format || !compressor->encoder) return kCodecCannotDo;
-  // There is one band a frame, which some hosts count from 1.
+  // A frame is a single band: nothing begins further down.
   if (request->startLine < 0 || request->startLine > 1) return kBadParameter;
   const auto frameBytes = static_cast<i32>(FrameBytes(compressor->variant.system));
+  // Without a flush procedure the size may be left out; the buffer then holds any frame.
   const bool sizeIsKnown = request->bufferSize != 0 || request->flush.proc;
   if (sizeIsKnown && request->bufferSize < frameBytes) return kBufferTooSmall;
 
@@ -319,16 +310,15 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
     return kBufferTooSmall;
   if (report(1) != kSuccess) return kStoppedByProgress;
 
-  constexpr u32 kLastBand = 2;
   if (request->conditionFlags & kLastBand) {
-    static_cast<ImageFormatDesc*>(*request->description)->dataSize = frameBytes;
+    DescriptionOf(request->description).dataSize = frameBytes;
     request->similarity = 0;
   }
   return kSuccess;
 }
 
 using Selectors =
-    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003003F>, On<-6, SetTarget>,
+    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003003F>, Accepted<-6>,
                   On<-11, GetPropertyInfo>, On<-12, GetProperty>, On<-13, SetProperty>,
                   On<0, GetCodecInfo>, On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>,
                   On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<12, GetSettings>,

@@ -82,6 +82,7 @@ bool Encoder::Compress(const Source& picture, int quality, PictureFlags flags,
       TransformSegment(segment, transform);
       for (MacroblockCoding& macroblock : segment.macroblocks)
         for (BlockCoding& block : macroblock.blocks) AnalyseBlock(block, effort.lastPosition);
+      // Every ninth segment starts afresh, however hard those before it were.
       if (i % 9 == 8) state = effort.firstState;
       ChooseQuant(segment, effort.quant, state);
       QuantiseSegment(segment, quantised);

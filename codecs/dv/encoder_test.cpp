@@ -76,8 +76,7 @@ TEST(DvEncoder, PicturesComeBackFromTwoDecoders) {
                           Case{1023, 100, 255, 30}, Case{0, 100, 255, 60}}) {
       SCOPED_TRACE(testing::Message() << "quality " << c.quality << " grain " << c.grain);
       const std::vector<u8> picture = TestPicture(variant.system, c.grain);
-      std::vector<u8> as2vuy(picture.size());
-      for (std::size_t i = 0; i < picture.size(); ++i) as2vuy[i] = picture[i ^ 1];
+      const std::vector<u8> as2vuy = As2vuy(picture);
       const Source source{as2vuy, kRowBytes, SourceFormat::k2vuy, SourceSize::kFull};
       std::vector<u8> frame(FrameBytes(variant.system));
       ASSERT_TRUE(Encoder(variant).Compress(source, c.quality, {}, frame));

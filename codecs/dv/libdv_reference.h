@@ -32,6 +32,13 @@ inline std::vector<u8> TestPicture(System system, int grain) {
   return picture;
 }
 
+// The same as '2vuy'.
+inline std::vector<u8> As2vuy(std::span<const u8> yuvs) {
+  std::vector<u8> swapped(yuvs.size());
+  for (std::size_t i = 0; i < yuvs.size(); ++i) swapped[i] = yuvs[i ^ 1];
+  return swapped;
+}
+
 class LibdvEncoder {
  public:
   explicit LibdvEncoder(System system) : frame_(FrameBytes(system)) {

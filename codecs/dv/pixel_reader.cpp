@@ -1,7 +1,6 @@
 #include "codecs/dv/pixel_reader.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "codecs/dv/vectors.h"
 
@@ -156,11 +155,11 @@ void Fetch420(const Window& window, const ColourTables& colours, MacroblockCodin
 // Four bytes hold one pixel, or in '2vuy' two with common chroma. Writes every pixel twice.
 template <class Format>
 u8* WidenBytes(const u8* from, u8* to) {
-  const u8 first[] = {from[0], from[1], from[2], from[1]};
-  const u8 second[] = {from[0], from[3], from[2], from[3]};
-  const bool onePixel = Format::kPixelBytes == 4;
-  to = std::copy_n(onePixel ? from : first, 4, to);
-  return std::copy_n(onePixel ? from : second, 4, to);
+  constexpr bool onePixel = Format::kPixelBytes == 4;
+  const u8 twice[] = {
+      from[0], from[1], from[2], from[onePixel ? 3 : 1], from[0], from[onePixel ? 1 : 3],
+      from[2], from[3]};
+  return std::ranges::copy(twice, to).out;
 }
 
 template <class Format>

@@ -103,16 +103,16 @@ bool RefineBlocks(SegmentCoding& segment, int first, int last) {
 
 // Uses up the room that is left.
 RateState Refine(SegmentCoding& segment, RateState state) {
-  while (state != kFinest) {
+  for (;;) {
     if (state & 8) {
       state ^= 8;
-      if (!RefineBlocks(segment, 0, kLumaBlocks - 1)) break;
+      if (!RefineBlocks(segment, 0, kLumaBlocks - 1)) return state;
     }
     if (state & 4) {
       state ^= 4;
-      if (!RefineBlocks(segment, kCrBlock, kCbBlock)) break;
+      if (!RefineBlocks(segment, kCrBlock, kCbBlock)) return state;
     }
-    if (state == kFinest) break;
+    if (state == kFinest) return state;
     state += 13;  // the next QNO, with class 3 for all
     for (MacroblockCoding& macroblock : segment.macroblocks) {
       SetMacroblock(segment, macroblock, QnoOf(state), 3);
@@ -123,7 +123,6 @@ RateState Refine(SegmentCoding& segment, RateState state) {
       }
     }
   }
-  return state;
 }
 
 // Makes room, a block or macroblock at a time, the last ones first. A macroblock's first luma block

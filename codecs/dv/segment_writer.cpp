@@ -54,8 +54,9 @@ int DcOf(const BlockCoding& block, bool alone) {
   return std::max(0, (dc + 511) >> 1) - 255;
 }
 
-void WriteBlock(const BlockCoding& block, const QuantisedBlock& quantised, int area,
-                BlockBits& to) {
+constexpr int AreaBytes(int block) { return kBlockAreas[block + 1] - kBlockAreas[block]; }
+
+void WriteBlock(const BlockCoding& block, const QuantisedBlock& quantised, BlockBits& to) {
   std::fill_n(to.bytes.begin(), 16, u8{0});  // room that stays free is 0
   BlockBitWriter writer(to.bytes.data());
   const int dc = DcOf(block, quantised.coded == 0);
@@ -65,9 +66,8 @@ void WriteBlock(const BlockCoding& block, const QuantisedBlock& quantised, int a
     writer.Put(CodeBits(run, amplitude, IsNegativeAt(block, position)), CodeLength(run, amplitude));
   });
   writer.Put(kEndOfBlock.bits, kEndOfBlock.length);
-  to.area = area;
   to.end = writer.BitCount();
-  to.filled = to.next = std::min(area, to.end);
+  to.filled = to.next = std::min(to.area, to.end);
 }
 
 void MoveBits(BlockBits& from, BlockBits& to, int count) {
@@ -97,22 +97,22 @@ void Distribute(std::span<BlockBits> blocks) {
 
 void WriteSegment(const SegmentCoding& segment, const QuantisedSegment& quantised,
                   std::span<u8, kSegmentBlocks * kBlockBytes> videoBlocks) {
-  constexpr int kAreaBytes[kBlocks] = {14, 14, 14, 14, 10, 10};
   std::array<BlockBits, kSegmentBlocks * kBlocks> bits;
   for (int m = 0; m < kSegmentBlocks; ++m) {
     const std::span macroblock = std::span(bits).subspan(m * kBlocks, kBlocks);
-    for (int b = 0; b < kBlocks; ++b)
-      WriteBlock(segment.macroblocks[m].blocks[b], quantised[m][b], 8 * kAreaBytes[b],
-                 macroblock[b]);
+    for (int b = 0; b < kBlocks; ++b) {
+      macroblock[b].area = 8 * AreaBytes(b);
+      WriteBlock(segment.macroblocks[m].blocks[b], quantised[m][b], macroblock[b]);
+    }
     Distribute(macroblock);
   }
   Distribute(bits);
 
   for (int m = 0; m < kSegmentBlocks; ++m) {
-    u8* to = &videoBlocks[m * kBlockBytes + kBlockIdBytes];
-    *to++ = segment.macroblocks[m].qno;
+    const auto videoBlock = videoBlocks.begin() + m * kBlockBytes;
+    videoBlock[kBlockIdBytes] = segment.macroblocks[m].qno;
     for (int b = 0; b < kBlocks; ++b)
-      to = std::copy_n(bits[m * kBlocks + b].bytes.begin(), kAreaBytes[b], to);
+      std::copy_n(bits[m * kBlocks + b].bytes.begin(), AreaBytes(b), videoBlock + kBlockAreas[b]);
   }
 }
 

@@ -78,10 +78,11 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
                          WidthOf(sourceRect), sourceRect.left - source.bounds.left, width);
 
   const Palette sourcePalette = PaletteOf(source), destinationPalette = PaletteOf(destination);
-  // Pixels that share bytes with the first one are read first and written back with it.
   const i32 unit = PixelsPerUnit(to);
+  // Pixels that share bytes with the first one are read first and written back with it.
   const i32 lead = (visible.left - destination.bounds.left) % unit;
-  const bool wholeUnits = lead == 0 && columns.front() % unit == 0 && copied % unit == 0;
+  const bool wholeUnits = lead == 0 && columns[0] % unit == 0 &&
+                          (copied % unit == 0 || visible.right == destination.bounds.right);
   const bool sameBytes = from == to && wholeUnits && sourcePalette == destinationPalette &&
                          columns.back() - columns.front() == copied - 1 &&
                          WidthOf(sourceRect) == WidthOf(destinationRect);
