@@ -1,6 +1,4 @@
 #include "codecs/audio/sound_chain_test.h"
-#include "codecs/dv/audio_rates.h"
-#include "codecs/dv/frame_headers.h"
 #include "codecs/dv/libdv_reference.h"
 
 namespace dv {
@@ -14,13 +12,6 @@ Samples Ramp(int start) {
   Samples samples(2000);
   for (int i = 0; i < 2000; ++i) samples[i] = static_cast<i16>(start + 7 * i);
   return samples;
-}
-
-std::vector<u8> FrameWithoutSound(System system) {
-  std::vector<u8> frame(FrameBytes(system));
-  const Sampling sampling = system == System::k625x50 ? Sampling::k420 : Sampling::k411;
-  WriteFrameHeaders(frame, {system, sampling}, {}, 0);
-  return frame;
 }
 
 std::vector<u8> FrameWithSound(System system, int hertz, Samples left, Samples right) {

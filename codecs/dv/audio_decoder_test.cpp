@@ -7,7 +7,6 @@
 #include <random>
 #include <vector>
 
-#include "codecs/dv/frame_headers.h"
 #include "codecs/dv/libdv_reference.h"
 #include "support/byte_order.h"
 #include "support/numbers.h"
@@ -16,13 +15,6 @@ namespace dv {
 namespace {
 
 using Samples = std::array<i16, 2 * kMostAudioSamples>;
-
-std::vector<u8> FrameWithoutSound(System system) {
-  std::vector<u8> frame(FrameBytes(system));
-  const Sampling sampling = system == System::k625x50 ? Sampling::k420 : Sampling::k411;
-  WriteFrameHeaders(frame, {system, sampling}, {}, 0);
-  return frame;
-}
 
 // A frame of noise, with source and source control packs where recorders put them.
 std::vector<u8> NoiseFrame(System system, int extraSamples, u8 stype, u8 rateAndQuantisation) {

@@ -95,6 +95,28 @@ TEST_F(DvDecompressor, ChoosesThePictureSizeByAccuracy) {
     }
 }
 
+TEST_F(DvDecompressor, DrawsHalfSizePicturesThroughTheHost) {
+  OpenFor('dvc ');
+  const Bytes expected = Decoded('yuvs', PictureSize::kHalf);
+  Bytes pixels(expected.size());
+  const Rect bounds{0, 0, 240, 360};
+  Offscreen world = nullptr;
+  ASSERT_EQ(
+      HostOffscreenNewFromPixels(&world, 'yuvs', &bounds, nullptr, nullptr, 0, pixels.data(), 720),
+      kSuccess);
+  const Matrix half{{{0x8000, 0, 0}, {0, 0x8000, 0}, {0, 0, 0x40000000}}};
+  ImageSequence sequence = nullptr;
+  ASSERT_EQ(HostSequenceDecompressBegin(&sequence, description_.Get(), world, nullptr, nullptr,
+                                        &half, 0, nullptr, 0, 0x100, 0),
+            kSuccess);
+  EXPECT_EQ(HostSequenceDecompressFrame(sequence, frame_.data(), static_cast<u32>(frame_.size()), 0,
+                                        nullptr, nullptr),
+            kSuccess);
+  EXPECT_EQ(pixels, expected);
+  HostSequenceEnd(sequence);
+  HostOffscreenRelease(world);
+}
+
 TEST_F(DvDecompressor, OffersItsFormatsForWholeFrames) {
   OpenFor('dvcp');
   EXPECT_EQ(PreflightFormats(), (std::vector<FourCC>{'2vuy', 'yuvs', 'v408', 'r408'}));

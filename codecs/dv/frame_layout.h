@@ -47,8 +47,7 @@ constexpr std::size_t VideoBlock(int number) {
   return (7 + 16 * (number / 15) + number % 15) * kBlockBytes;
 }
 
-// The VAUX source pack of a sequence; the source control pack (display format, interlace) follows
-// it.
+// The VAUX source pack of a sequence. The source control pack (shape, interlace) stands behind it.
 inline constexpr std::size_t kPackBytes = 5;
 constexpr std::size_t VauxSourcePack(int sequence) {
   return sequence % 2 == 1 ? VauxBlock(0) + kBlockIdBytes

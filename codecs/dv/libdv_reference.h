@@ -13,7 +13,7 @@ extern "C" {
 #include <span>
 #include <vector>
 
-#include "codecs/dv/frame_layout.h"
+#include "codecs/dv/frame_headers.h"
 
 namespace dv {
 
@@ -37,6 +37,14 @@ inline std::vector<u8> As2vuy(std::span<const u8> yuvs) {
   std::vector<u8> swapped(yuvs.size());
   for (std::size_t i = 0; i < yuvs.size(); ++i) swapped[i] = yuvs[i ^ 1];
   return swapped;
+}
+
+// A frame with headers alone.
+inline std::vector<u8> FrameWithoutSound(System system) {
+  std::vector<u8> frame(FrameBytes(system));
+  const Sampling sampling = system == System::k625x50 ? Sampling::k420 : Sampling::k411;
+  WriteFrameHeaders(frame, {system, sampling}, {}, 0);
+  return frame;
 }
 
 class LibdvEncoder {
