@@ -61,7 +61,7 @@ TEST_F(SoundConversion, AnotherReaderUnderstandsWhatTheEncodersWrite) {
       {'in24', SF_FORMAT_PCM_24 | SF_ENDIAN_BIG, nullptr},
       {'in32', SF_FORMAT_PCM_32 | SF_ENDIAN_BIG, nullptr},
       {'alaw', SF_FORMAT_ALAW,
-       [](i32 magnitude) { return std::max(8, 1 << (26 - __builtin_clz(magnitude | 1))); }},
+       [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude | 256)); }},
       {'ulaw', SF_FORMAT_ULAW,
        [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude + 132)); }},
   };
