@@ -102,6 +102,18 @@ TEST_F(SoundEncoder, PassesOnWhatNeedsNoCoding) {
   EXPECT_EQ(Pull().format, 'fl32') << "and codes again what does";
 }
 
+// What a client asks for does not change what the source delivers.
+TEST_F(SoundEncoder, ReadsSamplesOfTheSourcesSize) {
+  OpenChain('scom', 'in24');
+  for (const u16 requestedSize : {16, 8, 24}) {
+    const SoundBufferRecord requested{0, 'in24', 2, requestedSize, 0, 0, nullptr, 0};
+    SoundBufferRecord* actual = nullptr;
+    EXPECT_EQ(CallSoundComponentSetOutput(component, &requested, &actual), 0);
+    source.Add('raw ', 1, 8, 2, {0x81, 0x82});
+    EXPECT_EQ(PullAll(), FromHex("010101020202"));
+  }
+}
+
 TEST_F(SoundEncoder, DescribesItsOutputByTheSource) {
   OpenChain('scom', 'fl32');
   source.Add('raw ', 2, 8, 1, {0, 128}, 0x4000 | 0x20);

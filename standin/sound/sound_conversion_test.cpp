@@ -61,7 +61,7 @@ TEST_F(SoundConversion, AnotherReaderUnderstandsWhatTheEncodersWrite) {
       {'in24', SF_FORMAT_PCM_24 | SF_ENDIAN_BIG, nullptr},
       {'in32', SF_FORMAT_PCM_32 | SF_ENDIAN_BIG, nullptr},
       {'alaw', SF_FORMAT_ALAW,
-       [](i32 magnitude) { return std::max(8, 1 << (26 - __builtin_clz(magnitude | 1))); }},
+       [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude | 256)); }},
       {'ulaw', SF_FORMAT_ULAW,
        [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude + 132)); }},
   };
@@ -137,19 +137,21 @@ TEST_F(SoundConversion, PullsWhatTheClientFillsIn) {
     from.given += 100;
     return 1;
   };
-  Open(Sound('sowt', 1, 16), Sound('ima4', 1, 16));
-  Bytes pulled, room(100);
-  u32 bytes, frames, flags = 2;
-  while (flags & 2) {
-    ASSERT_EQ(HostSoundConversionPull(converter, fill, &client, room.data(), 100, &bytes, &frames,
-                                      &flags),
-              kSuccess);
-    EXPECT_EQ(bytes, frames * 34);
-    pulled.insert(pulled.end(), room.begin(), room.begin() + bytes);
+  for (const u32 size : {34u, 100u, 5000u}) {
+    Open(Sound('sowt', 1, 16), Sound('ima4', 1, 16));
+    client.given = 0;
+    Bytes room(size);
+    u32 bytes, frames, flags = 2, total = 0;
+    for (; flags & 2; total += bytes) {
+      ASSERT_EQ(HostSoundConversionPull(converter, fill, &client, room.data(), size, &bytes,
+                                        &frames, &flags),
+                kSuccess);
+      EXPECT_EQ(bytes, frames * 34);
+    }
+    EXPECT_EQ(total, 900u / 64 * 34);
+    HostSoundConversionFinish(converter, room.data(), &frames, &bytes);
+    EXPECT_EQ(frames, 1u);
   }
-  EXPECT_EQ(pulled.size(), 900u / 64 * 34);
-  HostSoundConversionFinish(converter, room.data(), &frames, &bytes);
-  EXPECT_EQ(frames, 1u);
 }
 
 TEST_F(SoundConversion, KnowsWhatNoComponentServes) {
