@@ -81,8 +81,9 @@ class AudioDecompressor final : public audio::SoundComponent {
   }
 
  private:
-  // Answers how many samples of each channel it gave: none when the held record ends within it.
+  // Answers how many samples of each channel it gave: none when the held record ends too early.
   u32 DecodeNextFrame() {
+    // A plain record holds a frame as long as it counts samples.
     u32* const bytesLeft = BytesLeftIn(held);
     const std::size_t available = bytesLeft ? *bytesLeft : FrameBytes(System::k625x50);
     const auto decoded = DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_);
@@ -91,21 +92,16 @@ class AudioDecompressor final : public audio::SoundComponent {
       return 0;
     }
 
-    // At 44.1 kHz the count of a frame may be one above the nominal one.
+    held->buffer += std::min(decoded->bytes, available);
+    // At 44.1 kHz a frame may count for one sample more.
     const u32 nominal = static_cast<u32>(decoded->nominal);
     held->sampleCount = held->sampleCount > nominal + 1 ? held->sampleCount - nominal : 0;
-    if (!bytesLeft) {
-      held->buffer += decoded->bytes;
-      return static_cast<u32>(decoded->samples);
-    }
     // Where the bytes are known, they decide when the record is used up.
-    const u32 taken = std::min(*bytesLeft, static_cast<u32>(decoded->bytes));
-    held->buffer += taken;
-    *bytesLeft -= taken;
-    if (*bytesLeft < decoded->bytes)
-      held->sampleCount = *bytesLeft = 0;
-    else
-      held->sampleCount = std::max(held->sampleCount, 1u);
+    if (bytesLeft) {
+      const bool holdsMore = *bytesLeft >= 2 * decoded->bytes;
+      *bytesLeft = holdsMore ? *bytesLeft - static_cast<u32>(decoded->bytes) : 0;
+      held->sampleCount = holdsMore ? std::max(held->sampleCount, 1u) : 0;
+    }
     return static_cast<u32>(decoded->samples);
   }
 

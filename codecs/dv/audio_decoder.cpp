@@ -83,6 +83,15 @@ int Unpack(std::span<const u8> frame, System system, int samples, i16* stereo) {
   return samples;
 }
 
+// Every sequence's header names the system, so that one damaged header does not matter. Looks at
+// no more than the shorter frame.
+System SystemOf(std::span<const u8> frame) {
+  int votes = 0;
+  for (int sequence = 0; sequence < 10; ++sequence)
+    votes += frame[sequence * kSequenceBytes + kBlockIdBytes] >> 7;
+  return votes > 5 ? System::k625x50 : System::k525x60;
+}
+
 AudioRate NearestRate(u32 hertz) {
   if (hertz > (48000 + 44100) / 2) return AudioRate::k48000;
   return hertz > (44100 + 32000) / 2 ? AudioRate::k44100 : AudioRate::k32000;
@@ -92,8 +101,8 @@ AudioRate NearestRate(u32 hertz) {
 
 std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
                                         std::span<i16, 2 * kMostAudioSamples> stereo) {
-  if (data.size() < kBlockBytes) return std::nullopt;
-  const System system = data[3] & 0x80 ? System::k625x50 : System::k525x60;
+  if (data.size() < FrameBytes(System::k525x60)) return std::nullopt;
+  const System system = SystemOf(data);
   const std::size_t frameBytes = FrameBytes(system);
   if (data.size() < frameBytes) return std::nullopt;
   const std::span<const u8> frame = data.first(frameBytes);

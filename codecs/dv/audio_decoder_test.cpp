@@ -111,6 +111,18 @@ TEST(DvAudioDecoder, DamagedPacksGiveSilenceOfTheFramesLength) {
   EXPECT_EQ(DecodeAudio(FrameWithoutSound(System::k625x50), 0, stereo)->samples, 1280);
 }
 
+TEST(DvAudioDecoder, OneDamagedHeaderDoesNotMatter) {
+  for (const System system : {System::k525x60, System::k625x50}) {
+    std::vector<u8> frame = NoiseFrame(system, 0, 0, 0xC0);
+    frame[3] ^= 0x80;
+    Samples stereo;
+    const auto decoded = DecodeAudio(frame, 48000, stereo);
+    ASSERT_TRUE(decoded);
+    EXPECT_EQ(decoded->bytes, frame.size());
+    EXPECT_NE(stereo[1], 0);
+  }
+}
+
 TEST(DvAudioDecoder, StaysWithinTheFrame) {
   Samples stereo;
   // The most that 12-bit blocks hold, although the pack announces more.
