@@ -5,28 +5,26 @@
 using Status = i16;  // 0 success, negative errors
 
 // The statuses that more than one component answers.
-enum : Status {
-  kSuccess = 0,
-  kEndOfData = -39,
-  kFileNotFound = -43,
-  kBadParameter = -50,
-  kOutOfMemory = -108,
-  kCancelled = -128,
-  kResourceMissing = -192,
-  kBadSoundFormat = -206,
-  kValueTooLarge = -210,
-  kEntryPointMissing = -2094,
-  kHostNotBound = -2095,
-  kBadAtom = -2106,
-  kPathTooLong = -2110,
-  kPropertyNotReadable = -2183,
-  kPropertyNotSettable = -2191,
-  kPropertyUnknown = -2195,
-  kCodecCannotDo = -8960,        // a format, sampling or frame that the codec can't handle
-  kDescriptionMismatch = -8962,  // image descriptions that don't belong together
-  kBufferTooSmall = -8966,       // also: a flush or data-loading procedure failed
-  kStoppedByProgress = -8967,
-  kDamagedData = -8969,
-  kInformationUnsupported = -8971,  // information type not served, or absent
-  kDepthUnsupported = -8972,
-};
+constexpr Status kSuccess = 0;
+constexpr Status kEndOfData = -39;
+constexpr Status kFileNotFound = -43;
+constexpr Status kBadParameter = -50;
+constexpr Status kOutOfMemory = -108;
+constexpr Status kCancelled = -128;
+constexpr Status kResourceMissing = -192;
+constexpr Status kBadSoundFormat = -206;
+constexpr Status kValueTooLarge = -210;
+constexpr Status kEntryPointMissing = -2094;
+constexpr Status kHostNotBound = -2095;
+constexpr Status kBadAtom = -2106;
+constexpr Status kPathTooLong = -2110;
+constexpr Status kPropertyNotReadable = -2183;
+constexpr Status kPropertyNotSettable = -2191;
+constexpr Status kPropertyUnknown = -2195;
+constexpr Status kCodecCannotDo = -8960;  // a format, sampling or frame that the codec can't handle
+constexpr Status kDescriptionMismatch = -8962;  // image descriptions that don't belong together
+constexpr Status kBufferTooSmall = -8966;       // also: a flush or data-loading procedure failed
+constexpr Status kStoppedByProgress = -8967;
+constexpr Status kDamagedData = -8969;
+constexpr Status kInformationUnsupported = -8971;  // information type not served, or absent
+constexpr Status kDepthUnsupported = -8972;

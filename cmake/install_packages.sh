@@ -1,0 +1,24 @@
+# Installs what the build needs and this machine lacks. Sourced by ./run and ./test.
+packages="g++ cmake ninja-build zlib1g-dev libgtest-dev libbenchmark-dev
+  libjpeg-dev libdv4-dev libsndfile1-dev sox python3-pil"
+if [ "${WITH_WINDOWS:-}" ]; then
+  packages="$packages g++-mingw-w64-i686-posix libz-mingw-w64-dev"
+fi
+
+missing=""
+for package in $packages; do
+  dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' ||
+    missing="$missing $package"
+done
+if [ "$missing" ]; then
+  echo "Installing$missing"
+  as_root=""
+  [ "$(id -u)" = 0 ] || as_root=sudo
+  if ! { $as_root apt-get update -qq &&
+         DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq $missing; } \
+         >/tmp/lumetra-packages.log 2>&1; then
+    tail -n 20 /tmp/lumetra-packages.log >&2
+    echo "These packages could not be installed:$missing" >&2
+    exit 1
+  fi
+fi

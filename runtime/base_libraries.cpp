@@ -1,0 +1,67 @@
+#include "runtime/base_libraries.h"
+
+#include <string>
+
+#include "runtime/host_location.h"
+
+namespace {
+
+constexpr std::size_t kLongestEnvironmentText = 32767;
+
+std::string EnvironmentText(const char* name) {
+  std::string text(kLongestEnvironmentText + 1, '\0');
+  const DWORD length = GetEnvironmentVariableA(name, text.data(), static_cast<DWORD>(text.size()));
+  text.resize(length < text.size() ? length : 0);
+  return text;
+}
+
+void PrependToPath(const std::string& folder) {
+  const std::string path = EnvironmentText("PATH");
+  if (!path.empty() && folder.size() + path.size() + 7 > kLongestEnvironmentText) return;
+  SetEnvironmentVariableA("PATH", (path.empty() ? folder : folder + ";" + path).c_str());
+}
+
+// A binding that fails is tried again at every host call, so a folder is put in front once only.
+void EnsureInPath(const std::string& folder) {
+  const std::string bare = folder.ends_with('\\') ? folder.substr(0, folder.size() - 1) : folder;
+  if (EnvironmentText("PATH").find(bare) == std::string::npos) PrependToPath(folder);
+}
+
+void EnsureHostBaseLoaded() {
+  if (GetModuleHandleA("LMKW.dll")) return;
+  HKEY key;
+  if (OpenRegistryKey(HKEY_LOCAL_MACHINE, "Software\\Brindle Computer, Inc.\\Lumetra", KEY_READ,
+                      &key) != ERROR_SUCCESS)
+    return;
+  const std::string folder = ReadRegistryText(key, "LMSysDir");
+  RegCloseKey(key);
+  if (!folder.empty()) EnsureInPath(folder);
+}
+
+std::string FindBaseLibraryFolder() {
+  const std::string sdk = EnvironmentText("FrostmoorSDKDir");
+  if (!sdk.empty() && sdk.size() < MAX_PATH - 4) return sdk + "\\bin";
+
+  HKEY key;
+  for (const char* subKey : {"Software\\Brindle Inc.\\Brindle Application Support",
+                             "Software\\Brindle Inc.\\Brindle Software Support"}) {
+    if (OpenRegistryKey(HKEY_LOCAL_MACHINE, subKey, KEY_READ, &key) != ERROR_SUCCESS) continue;
+    const std::string folder = ReadRegistryText(key, "InstallDir");
+    RegCloseKey(key);
+    return folder;  // the second key only counts where the first does not exist
+  }
+  return {};
+}
+
+void EnsureKeelworkLoaded() {
+  if (GetModuleHandleA("Keelwork.dll")) return;
+  const std::string folder = FindBaseLibraryFolder();
+  if (!folder.empty()) EnsureInPath(folder);
+}
+
+}  // namespace
+
+void PrepareBaseLibraries() {
+  EnsureHostBaseLoaded();
+  EnsureKeelworkLoaded();
+}

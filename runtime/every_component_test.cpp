@@ -1,0 +1,68 @@
+#include <string>
+#include <vector>
+
+#include "host/component_calls.h"
+#include "standin/host_test.h"
+
+namespace {
+
+std::vector<Component> AllComponents() {
+  std::vector<Component> components;
+  const ComponentSpec any{};
+  for (Component next = HostComponentNextMatch(0, &any); next != 0;
+       next = HostComponentNextMatch(next, &any))
+    components.push_back(next);
+  return components;
+}
+
+std::string NameOf(Component component) {
+  ComponentSpec spec;
+  HostComponentGetDescription(component, &spec);
+  std::string name;
+  for (const FourCC code : {spec.type, spec.subtype})
+    for (int shift = 24; shift >= 0; shift -= 8) name += static_cast<char>(code >> shift);
+  return name;
+}
+
+}  // namespace
+
+using EveryComponent = HostTest;
+
+TEST_F(EveryComponent, OpensAndSaysWhatItCanDo) {
+  const std::vector<Component> components = AllComponents();
+  ASSERT_FALSE(components.empty());
+  for (const Component component : components) {
+    SCOPED_TRACE(NameOf(component));
+    Instance instance = 0;
+    ASSERT_EQ(HostComponentOpenInstanceOut(component, &instance), kSuccess);
+    EXPECT_GT(CallComponentVersion(instance), 0);
+    EXPECT_EQ(CallComponentCanDo(instance, -1), 1);
+    EXPECT_EQ(CallComponentCanDo(instance, 0x7000), 0);
+    EXPECT_EQ(HostComponentCloseInstance(instance), kSuccess);
+  }
+}
+
+// Opens each component with its first allocation failing, then its second, until none fails any
+// more.
+TEST_F(EveryComponent, AnswersAnErrorForEachAllocationThatFailsWhileItOpens) {
+  for (const Component component : AllComponents()) {
+    SCOPED_TRACE(NameOf(component));
+    Instance instance = 0;
+    HostComponentCloseInstance(
+        HostComponentOpenInstance(component));  // what is built once is there
+    for (i32 failing = 0;; ++failing) {
+      ASSERT_LT(failing, 1000);
+      const i32 before = StandInAllocationCount();
+      StandInFailAllocation(failing);
+      const Status status = HostComponentOpenInstanceOut(component, &instance);
+      StandInFailAllocation(-1);
+      const bool allSucceeded = StandInAllocationCount() - before <= failing;
+      if (status == kSuccess) HostComponentCloseInstance(instance);
+      if (allSucceeded) {
+        EXPECT_EQ(status, kSuccess);
+        break;
+      }
+      EXPECT_LE(status, 0) << "allocation " << failing;
+    }
+  }
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+// The calls of Windows that the library makes, on every build.
+#ifdef _WIN32
+#include <windows.h>
+#else
+#include "standin/win32/windows.h"
+#endif

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "standin/routine_table.h"
+
+// The areas of the host; each fills in its own routines.
+void ServeMemory(RoutineTable& host);
+void ServeComponents(RoutineTable& host);
+void ServeResources(RoutineTable& host);
+void ServeAtomContainers(RoutineTable& host);
+void ServeArithmetic(RoutineTable& host);
+void ServePreferences(RoutineTable& host);
+void ServeLocale(RoutineTable& host);
+void ServeLocks(RoutineTable& host);
+void ServeRuntime(RoutineTable& host);
+void ServeColourTables(RoutineTable& host);
+void ServeImageDescriptions(RoutineTable& host);
+void ServeCodecs(RoutineTable& host);
+void ServeImages(RoutineTable& host);
+void ServePorts(RoutineTable& host);
+void ServePictures(RoutineTable& host);
+void ServeTexts(RoutineTable& host);
+
+constexpr void (*kAreas[])(RoutineTable&) = {
+    ServeMemory,
+    ServeComponents,
+    ServeResources,
+    ServeAtomContainers,
+    ServeArithmetic,
+    ServePreferences,
+    ServeLocale,
+    ServeLocks,
+    ServeRuntime,
+    ServeColourTables,
+    ServeImageDescriptions,
+    ServeCodecs,
+    ServeImages,
+    ServePorts,
+    ServePictures,
+    ServeTexts,
+};

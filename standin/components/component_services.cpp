@@ -1,0 +1,100 @@
+#include <algorithm>
+
+#include "standin/areas.h"
+#include "standin/components/libraries.h"
+#include "standin/components/registry.h"
+#include "standin/memory/heap.h"
+
+namespace {
+
+Component NextMatch(Component previous, const ComponentSpec* search) {
+  TakeInLibraries();
+  return registry.NextMatch(previous, *search);
+}
+
+Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
+  const ComponentSpec search{type, subtype, 0, 0, 0};
+  return registry.Open(NextMatch(0, &search), instance);
+}
+
+void SetText(Handle handle, const std::string& text) {
+  const std::size_t length = std::min<std::size_t>(text.size(), 255);
+  if (!handle || !heap.ResizeHandle(handle, static_cast<u32>(length + 1))) return;
+  u8* bytes = heap.Contents(handle).data();
+  bytes[0] = static_cast<u8>(length);
+  std::copy_n(text.begin(), length, bytes + 1);
+}
+
+Status GetDescription(u32 component, ComponentSpec* spec, Handle name, Handle info, Handle icon) {
+  const ComponentEntry* entry = registry.ComponentOf(component);
+  if (!entry) return kBadParameter;
+  if (spec) *spec = entry->spec;
+  if (const InstanceEntry* instance = registry.FindInstance(component); instance && spec)
+    spec->subtype = instance->subtype;
+  SetText(name, entry->name);
+  SetText(info, entry->info);
+  if (icon) heap.ResizeHandle(icon, 0);
+  return kSuccess;
+}
+
+}  // namespace
+
+void ServeComponents(RoutineTable& host) {
+  host.Serve(HostComponentNextMatch, NextMatch);
+  host.Serve(HostComponentGetDescription, GetDescription);
+  host.Serve(HostComponentRegister,
+             [](const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle, Handle,
+                Handle) { return registry.Register(*spec, "", "", dispatch, nullptr); });
+  host.Serve(HostComponentRegisterResourceFile, RegisterResourceFile);
+
+  host.Serve(HostComponentOpenInstanceOut, [](Component component, Instance* instance) {
+    return registry.Open(component, instance);
+  });
+  host.Serve(HostComponentOpenInstance, [](Component component) {
+    Instance instance;
+    registry.Open(component, &instance);
+    return instance;
+  });
+  host.Serve(HostComponentOpenDefaultOut, OpenDefault);
+  host.Serve(HostComponentOpenDefault, [](FourCC type, FourCC subtype) {
+    Instance instance;
+    OpenDefault(type, subtype, &instance);
+    return instance;
+  });
+  host.Serve(HostComponentCloseInstance,
+             [](Instance instance) { return registry.Close(instance); });
+  host.Serve(HostComponentInstanceCount, [](Instance self) {
+    const ComponentEntry* component = registry.ComponentOf(self);
+    return component ? component->instances : 0;
+  });
+  host.Serve(HostComponentIsLocal, [](Instance) { return Bool8{1}; });
+
+  host.Serve(HostComponentSetStorage, [](Instance self, void* record) {
+    if (InstanceEntry* instance = registry.FindInstance(self)) instance->storage = record;
+  });
+  host.Serve(HostComponentGetStorage, [](Instance self) {
+    const InstanceEntry* instance = registry.FindInstance(self);
+    return instance ? instance->storage : nullptr;
+  });
+  host.Serve(HostComponentSetRefValue, [](Instance self, void* value) {
+    if (ComponentEntry* component = registry.ComponentOf(self)) component->refValue = value;
+  });
+  host.Serve(HostComponentGetRefValue, [](Instance self) {
+    const ComponentEntry* component = registry.ComponentOf(self);
+    return component ? component->refValue : nullptr;
+  });
+
+  host.Serve(HostComponentInvoke, [](Instance callee, ComponentParamBlock* block) {
+    return registry.Call(callee, block);
+  });
+  host.Serve(HostComponentDelegate, [](ComponentParamBlock* block, Instance instance) {
+    return instance == 0 ? kSelectorUnsupported : registry.Call(instance, block);
+  });
+
+  // No component publishes any resource here.
+  host.Serve(HostComponentFetchPublicResource,
+             [](Component, FourCC, i16, Handle* resource) -> Status {
+               *resource = nullptr;
+               return kResourceMissing;
+             });
+}

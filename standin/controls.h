@@ -1,0 +1,25 @@
+#pragma once
+
+#include "host/components.h"
+#include "host/routine.h"
+
+// What this host offers beyond the framework's: controls for tests, called like every routine.
+
+// Every allocation from now on moves the contents of all unlocked handles, so that an address kept
+// too long shows.
+HOST_ROUTINE(0x7F0001, StandInMoveHandles, void(Bool8 on));
+// The allocation that comes after count others fails, once; -1 takes the order back.
+HOST_ROUTINE(0x7F0002, StandInFailAllocation, void(i32 count));
+// Number of allocations tried since the start.
+HOST_ROUTINE(0x7F0003, StandInAllocationCount, i32());
+// Blocks and handles in use, each with the component call that made it, as lines in a text that
+// stays the host's until the next call; the result is their number.
+HOST_ROUTINE(0x7F0004, StandInListMemory, i32(const char** text));
+// Values for HostPreferenceReadNamed, HostGlobalSettingRead and HostCapabilityQuery.
+HOST_ROUTINE(0x7F0006, StandInSetPreference, void(CString name, u8 value));
+HOST_ROUTINE(0x7F0007, StandInSetGlobalSetting,
+             void(FourCC settingClass, FourCC key, u32 size, const void* value));
+HOST_ROUTINE(0x7F0008, StandInSetCapability, void(FourCC selector, u32 response));
+// Decompressors get their data through a data-loading procedure, each time exactly what they ask
+// for, in memory that ends there; 0 gives them whole frames again.
+HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));

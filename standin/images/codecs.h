@@ -1,0 +1,30 @@
+#pragma once
+
+#include "host/components.h"
+#include "host/image_records.h"
+
+// A codec for one piece of work. Where a caller gives a component, or 0 for the first of the codec
+// type, an instance is opened for the work and closed with it; a caller's own instance is used as
+// it is.
+class CodecInstance {
+ public:
+  CodecInstance() = default;
+  CodecInstance(FourCC componentType, FourCC codecType, u32 componentOrInstance);
+  ~CodecInstance();
+  CodecInstance(const CodecInstance&) = delete;
+  CodecInstance& operator=(const CodecInstance&) = delete;
+
+  Status OpenStatus() const { return status_; }
+  operator Instance() const { return instance_; }
+
+ private:
+  Instance instance_ = 0;
+  bool owned_ = false;
+  Status status_ = 0;
+};
+
+Component FindCodec(FourCC componentType, FourCC codecType);
+Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits);
+
+// True for the pixel formats that the host converts and those that a codec has registered.
+bool IsUncompressedFormat(FourCC format);

@@ -1,0 +1,131 @@
+#include "standin/images/frame_compressor.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "host/image_codec_calls.h"
+#include "standin/images/image_descriptions.h"
+#include "standin/images/pixel_rows.h"
+#include "standin/memory/heap.h"
+#include "support/scope_exit.h"
+
+namespace {
+
+constexpr u32 kFirstBand = 1, kLastBand = 2;
+constexpr u32 kScaleSource = 0x800000;
+constexpr u32 kForceKeyFrame = 0x80;
+
+Rect PartOf(const PixMap& source, const Rect* rect) { return rect ? *rect : source.bounds; }
+
+bool Contains(const Rect& outer, const Rect& inner) {
+  return inner.top >= outer.top && inner.left >= outer.left && inner.bottom <= outer.bottom &&
+         inner.right <= outer.right;
+}
+
+}  // namespace
+
+CodecProgressRecord ProgressOf(const CodecProgressRecord* progress) {
+  const bool given = progress && progress != reinterpret_cast<const CodecProgressRecord*>(-1);
+  return given ? *progress : CodecProgressRecord{};
+}
+
+Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect* rect,
+                              const Settings& settings) {
+  settings_ = settings;
+  const Rect area = PartOf(source, rect);
+  if (IsEmpty(area) || !Contains(source.bounds, area)) return kBadParameter;
+
+  const i16 depth = settings.depth != 0 ? settings.depth : source.pixelSize;
+  if (const Status status =
+          ResetDescription(settings.description, codecType, WidthOf(area), HeightOf(area), depth))
+    return status;
+  ImageFormatDesc& description = DescriptionIn(settings.description);
+  description.spatialQuality = settings.spatialQuality;
+  description.temporalQuality = settings.temporalQuality;
+  CodecTraits traits;
+  if (GetCodecTraits(codecType, codec_, &traits) == kSuccess)
+    std::memcpy(description.name, traits.name, sizeof description.name);
+  if (settings.colours)
+    if (const Status status = SetDescriptionColours(settings.description, settings.colours))
+      return status;
+
+  capabilities_ = {};
+  capabilities_.wantedDepth = source.pixelSize;
+  capabilities_.bandHeight = static_cast<i16>(HeightOf(area));
+  wishes_ = {};
+  wishes_.sequence = settings.sequence;
+  wishes_.description = settings.description;
+  wishes_.stopLine = HeightOf(area);
+  wishes_.callerFlags = static_cast<u16>(settings.flags);
+  wishes_.capabilities = &capabilities_;
+  wishes_.source = PartOfMap(source, area);
+  wishes_.spatialQuality = settings.spatialQuality;
+  wishes_.temporalQuality = settings.temporalQuality;
+  return static_cast<Status>(CallImageCodecPreCompress(codec_, &wishes_));
+}
+
+// The codec gets pixels of the host's own, so that the last frame is still there for the next.
+Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
+  FourCC format = wishes_.preferredFormat;
+  if (format == 0)
+    format = capabilities_.wantedDepth != 0 ? static_cast<FourCC>(capabilities_.wantedDepth)
+                                            : PixelFormatOf(source);
+  if (BitsPerPixel(format) == 0) return kCodecCannotDo;
+  i32 width = WidthOf(rect), height = HeightOf(rect);
+  if (capabilities_.flags & kScaleSource) {
+    width = wishes_.scaledWidth;
+    height = wishes_.scaledHeight;
+    if (width <= 0 || height <= 0 || width > INT16_MAX || height > INT16_MAX) return kBadParameter;
+    DescriptionIn(settings_.description).width = static_cast<i16>(width);
+    DescriptionIn(settings_.description).height = static_cast<i16>(height);
+  }
+  const i32 extraWidth = std::max<i16>(capabilities_.extraWidth, 0);
+  const i32 extraHeight = std::max<i16>(capabilities_.extraHeight, 0);
+
+  previous_.swap(current_);
+  current_.emplace(format, width, height, extraWidth, extraHeight);
+  PixMap& map = current_->Map();
+  if (format <= 8) map.colours = source.colours;
+  if (source.extension) map.extension->gamma = source.extension->gamma;
+  if (const Status status = CopyPixels(source, rect, map, map.bounds)) return status;
+  FillExtraPixels(map, extraWidth, extraHeight);
+  return kSuccess;
+}
+
+Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool keyFrame, u32 flags,
+                                 const Output& output, Result* result) {
+  const Rect area = PartOf(source, rect);
+  if (!Contains(source.bounds, area)) return kBadParameter;
+  if (const Status status = ConvertSource(source, area)) return status;
+
+  FrameCompressRequest request = wishes_;
+  request.source = current_->Map();
+  request.previous = previous_ ? previous_->Map() : PixMap{};
+  request.stopLine = HeightOf(request.source.bounds);
+  request.conditionFlags = kFirstBand | kLastBand;
+  request.frameNumber = frameNumber_++;
+  request.callerFlags = static_cast<u16>(flags | (keyFrame ? kForceKeyFrame : 0));
+  request.temporalQuality = keyFrame ? 0 : settings_.temporalQuality;
+  request.data = output.data;
+  request.bufferSize = output.bufferSize;
+  request.flush = output.flush;
+  request.progress = output.progress;
+  request.dataRate = output.dataRate;
+  if (request.bufferSize == 0) {
+    PixMap* map = &request.source;
+    u32 size = 0;
+    CallImageCodecMaxCompressionSize(codec_, &map, &map->bounds,
+                                     DescriptionIn(settings_.description).depth,
+                                     settings_.spatialQuality, &size);
+    request.bufferSize = static_cast<i32>(size);
+  }
+
+  const bool wasLocked = heap.IsLocked(settings_.description);
+  heap.SetLocked(settings_.description, true);
+  const ScopeExit restore([&] { heap.SetLocked(settings_.description, wasLocked); });
+  if (const ComponentResult status = CallImageCodecBandCompress(codec_, &request))
+    return static_cast<Status>(status);
+  *result = {static_cast<u32>(DescriptionIn(settings_.description).dataSize),
+             static_cast<u8>(std::clamp(request.similarity >> 16, 0, 255))};
+  return kSuccess;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+
+#include "standin/images/codecs.h"
+#include "standin/images/pixel_maps.h"
+
+// Drives an image compressor: asks how it wants its source, converts, scales and pads the source to
+// that, and hands it over as one band a frame.
+class FrameCompressor {
+ public:
+  struct Settings {
+    ImageSequence sequence = nullptr;
+    ImageDescHandle description;
+    u32 spatialQuality = 0;
+    u32 temporalQuality = 0;  // 0 = key frames only
+    i16 depth = 0;            // 0 = the source's own
+    u32 flags = 0;
+    ColourTable colours = nullptr;
+  };
+
+  FrameCompressor(FourCC codecType, u32 codec) : codec_('imco', codecType, codec) {}
+  Status OpenStatus() const { return codec_.OpenStatus(); }
+
+  // Fills the description for pictures like the source and asks the codec for its wishes.
+  Status Begin(FourCC codecType, const PixMap& source, const Rect* rect, const Settings& settings);
+
+  struct Output {
+    u8* data;
+    i32 bufferSize;  // 0 = as large as the codec says that a frame can get
+    CodecFlushRecord flush;
+    CodecProgressRecord progress;
+    DataRateParams* dataRate;
+  };
+  struct Result {
+    u32 size;
+    u8 similarity;
+  };
+  Status Compress(const PixMap& source, const Rect* rect, bool keyFrame, u32 flags,
+                  const Output& output, Result* result);
+
+ private:
+  Status ConvertSource(const PixMap& source, const Rect& rect);
+
+  CodecInstance codec_;
+  Settings settings_;
+  BandCapabilities capabilities_{};
+  FrameCompressRequest wishes_{};  // as selector 3 left it
+  std::optional<PixelStore> current_, previous_;
+  i32 frameNumber_ = 0;
+};
+
+// A progress argument may be null or -1, which asks for the host's own display; it has none.
+CodecProgressRecord ProgressOf(const CodecProgressRecord* progress);

@@ -1,0 +1,142 @@
+#include "standin/memory/heap.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+// Never destroyed: libraries may release memory while the process ends.
+Heap& heap = *new Heap;
+
+namespace {
+
+// A wrong address here would damage memory later on, far from its cause.
+[[noreturn]] void Stop(const char* what, const void* address) {
+  std::fprintf(stderr, "Lumetra.lms: %s: %p, in %s\n", what, address,
+               Describe(CurrentCall()).c_str());
+  std::abort();
+}
+
+}  // namespace
+
+void* Heap::Allocate(u64 size, bool zeroed) {
+  ++allocations_;
+  const bool fails = failAfter_ == 0 || size > 0x7FFFFFFF;
+  if (failAfter_ >= 0) --failAfter_;
+  void* memory = fails ? nullptr : std::malloc(size == 0 ? 1 : size);
+  lastError_ = memory ? kSuccess : kOutOfMemory;
+  if (memory && zeroed) std::memset(memory, 0, size);
+  if (memory && moveAlways_) MoveUnlocked();
+  return memory;
+}
+
+void* Heap::NewBlock(u64 size, bool zeroed) {
+  void* block = Allocate(size, zeroed);
+  if (block) blocks_[block] = {static_cast<u32>(size), CurrentCall()};
+  return block;
+}
+
+void Heap::ReleaseBlock(void* block) {
+  lastError_ = kSuccess;
+  if (!block) return;
+  if (blocks_.erase(block) == 0) Stop("released a block that is not one", block);
+  std::free(block);
+}
+
+bool Heap::ShrinkBlock(void* block, u32 size) {
+  const auto record = blocks_.find(block);
+  if (record == blocks_.end()) Stop("resized a block that is not one", block);
+  const bool fits = size <= record->second.size;
+  lastError_ = fits ? kSuccess : kOutOfMemory;
+  if (fits) record->second.size = size;
+  return fits;
+}
+
+Handle Heap::NewHandle(u64 size, bool zeroed) {
+  void* contents = Allocate(size, zeroed);
+  if (!contents) return nullptr;
+  auto* record = new HandleRecord{contents, static_cast<u32>(size), false, CurrentCall()};
+  handles_[&record->contents] = record;
+  return &record->contents;
+}
+
+Heap::HandleRecord& Heap::Record(Handle handle) {
+  const auto record = handles_.find(handle);
+  if (record == handles_.end()) Stop("used a handle that is not one", handle);
+  return *record->second;
+}
+
+void Heap::ReleaseHandle(Handle handle) {
+  lastError_ = kSuccess;
+  if (!handle) return;
+  HandleRecord* record = &Record(handle);
+  std::free(record->contents);
+  handles_.erase(handle);
+  delete record;
+}
+
+bool Heap::ResizeHandle(Handle handle, u32 size) {
+  HandleRecord& record = Record(handle);
+  lastError_ = kSuccess;
+  if (record.contents && size <= record.size && (record.locked || size == record.size)) {
+    record.size = size;
+    return true;
+  }
+  if (record.locked) {
+    lastError_ = kOutOfMemory;
+    return false;
+  }
+  void* moved = Allocate(size, false);
+  if (!moved) return false;
+  if (record.contents) std::memcpy(moved, record.contents, std::min(size, record.size));
+  std::free(record.contents);
+  record.contents = moved;
+  record.size = size;
+  return true;
+}
+
+std::span<u8> Heap::Contents(Handle handle) {
+  if (!handle) return {};
+  const HandleRecord& record = Record(handle);
+  return {static_cast<u8*>(record.contents), record.contents ? record.size : 0};
+}
+
+void Heap::SetLocked(Handle handle, bool locked) {
+  lastError_ = kSuccess;
+  if (handle) Record(handle).locked = locked;
+}
+
+bool Heap::IsLocked(Handle handle) { return handle && Record(handle).locked; }
+
+Handle Heap::HandleOfContents(const void* contents) const {
+  for (const auto& [handle, record] : handles_)
+    if (contents && record->contents == contents) return handle;
+  return nullptr;
+}
+
+void Heap::DropContents(Handle handle) {
+  HandleRecord& record = Record(handle);
+  std::free(record.contents);
+  record.contents = nullptr;
+  record.size = 0;
+}
+
+void Heap::MoveUnlocked() {
+  for (const auto& [handle, record] : handles_) {
+    if (record->locked || !record->contents) continue;
+    void* moved = std::malloc(record->size == 0 ? 1 : record->size);
+    std::memcpy(moved, record->contents, record->size);
+    std::free(record->contents);
+    record->contents = moved;
+  }
+}
+
+i32 Heap::List(std::string* text) const {
+  for (const auto& [block, record] : blocks_)
+    *text += "block of " + std::to_string(record.size) + " bytes made in " +
+             Describe(record.maker) + "\n";
+  for (const auto& [handle, record] : handles_)
+    *text += "handle of " + std::to_string(record->size) + " bytes made in " +
+             Describe(record->maker) + "\n";
+  return static_cast<i32>(blocks_.size() + handles_.size());
+}

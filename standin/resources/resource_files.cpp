@@ -1,0 +1,214 @@
+#include "standin/resources/resource_files.h"
+
+#include <algorithm>
+#include <map>
+
+#include "host/resources.h"
+#include "standin/areas.h"
+#include "standin/components/registry.h"
+#include "standin/memory/heap.h"
+
+namespace {
+
+struct OpenFile {
+  ResFile number;
+  std::shared_ptr<const ResourceSet> resources;
+  std::map<const Resource*, Handle> loaded;  // handles that still belong to the file
+};
+
+std::vector<OpenFile> files;  // in the order in which they were opened
+ResFile current = 0, lastNumber = 0;
+Status lastError = kSuccess;
+bool loadContents = true;
+
+constexpr Status kFileMissing = -193;
+
+OpenFile* FindFile(ResFile number) {
+  const auto found = std::ranges::find(files, number, &OpenFile::number);
+  return found == files.end() ? nullptr : &*found;
+}
+
+void LoadContents(const Resource& resource, Handle handle) {
+  if (*handle) return;
+  if (heap.ResizeHandle(handle, static_cast<u32>(resource.bytes.size())))
+    std::ranges::copy(resource.bytes, heap.Contents(handle).begin());
+  lastError = heap.LastError();
+}
+
+Handle GetFrom(OpenFile& file, const Resource* resource) {
+  if (!resource) return nullptr;
+  Handle& handle = file.loaded[resource];
+  if (!handle) {
+    handle = heap.NewHandle(0, false);
+    if (!handle) {
+      file.loaded.erase(resource);
+      lastError = kOutOfMemory;
+      return nullptr;
+    }
+    heap.DropContents(handle);
+  }
+  lastError = kSuccess;
+  if (loadContents) LoadContents(*resource, handle);
+  return handle;
+}
+
+struct Place {
+  OpenFile* file;
+  const Resource* resource;
+};
+
+// Looks in the current file, then in those opened before it.
+Place Search(FourCC type, i16 id) {
+  const auto from = std::ranges::find(files, current, &OpenFile::number);
+  if (from == files.end()) return {};
+  for (auto file = from;; --file) {
+    if (const Resource* resource = file->resources->Find(type, id)) return {&*file, resource};
+    if (file == files.begin()) return {};
+  }
+}
+
+Handle Get(FourCC type, i16 id) {
+  lastError = kResourceMissing;
+  const Place place = Search(type, id);
+  return place.resource ? GetFrom(*place.file, place.resource) : nullptr;
+}
+
+Handle GetFromCurrent(FourCC type, i16 id) {
+  lastError = kResourceMissing;
+  OpenFile* file = FindFile(current);
+  return file ? GetFrom(*file, file->resources->Find(type, id)) : nullptr;
+}
+
+// Runs the action on a handle's resource and tells whether it belongs to a file.
+template <class Action>
+bool WithAttached(Handle handle, Action action) {
+  for (OpenFile& file : files)
+    for (auto entry = file.loaded.begin(); entry != file.loaded.end(); ++entry)
+      if (entry->second == handle) {
+        action(file, entry);
+        return true;
+      }
+  return false;
+}
+
+std::shared_ptr<const ResourceSet> ComponentResources(Instance component) {
+  const ComponentEntry* entry = registry.ComponentOf(component);
+  return entry ? entry->resources : nullptr;
+}
+
+ResFile OpenComponentFile(Instance component) {
+  const auto resources = ComponentResources(component);
+  lastError = resources ? kSuccess : kFileMissing;
+  return resources ? OpenResourceFile(resources) : ResFile{-1};
+}
+
+Status CopyString(const Resource* list, i16 index, u8* text) {
+  const u8* found = list ? StringInList(list->bytes, index) : nullptr;
+  if (found)
+    std::copy_n(found, 1 + *found, text);
+  else
+    *text = 0;
+  return lastError = found ? kSuccess : kResourceMissing;
+}
+
+}  // namespace
+
+ResFile OpenResourceFile(std::shared_ptr<const ResourceSet> resources) {
+  files.push_back({++lastNumber, std::move(resources), {}});
+  return current = lastNumber;
+}
+
+void CloseResourceFile(ResFile number) {
+  const auto file = std::ranges::find(files, number, &OpenFile::number);
+  if (file == files.end()) return;
+  for (const auto& [resource, handle] : file->loaded) heap.ReleaseHandle(handle);
+  if (current == number) current = file == files.begin() ? ResFile{0} : std::prev(file)->number;
+  files.erase(file);
+}
+
+std::shared_ptr<const ResourceSet> ResourcesOf(ResFile number) {
+  const OpenFile* file = FindFile(number);
+  return file ? file->resources : nullptr;
+}
+
+void ForgetResource(Handle handle) {
+  WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); });
+}
+
+void ServeResources(RoutineTable& host) {
+  host.Serve(HostCurrentResourceFile, [] { return current; });
+  host.Serve(HostUseResourceFile, [](ResFile file) {
+    lastError = file == 0 || FindFile(file) ? kSuccess : kFileMissing;
+    if (lastError == kSuccess) current = file;
+  });
+  host.Serve(HostResourceError, [] { return lastError; });
+
+  host.Serve(HostComponentResourceFileOpen, OpenComponentFile);
+  host.Serve(HostComponentResourceFileOpenOut, [](Instance component, ResFile* file) {
+    *file = OpenComponentFile(component);
+    return lastError;
+  });
+  host.Serve(HostSharedResourceFileOpen, [](ResFile* file) {
+    static const auto shared = std::make_shared<const ResourceSet>();
+    *file = OpenResourceFile(shared);
+    return lastError = kSuccess;
+  });
+  host.Serve(HostComponentResourceFileClose, CloseResourceFile);
+  host.ServeSame(HostResourceFileClose, HostComponentResourceFileClose);
+  host.ServeSame(HostSharedResourceFileClose, HostComponentResourceFileClose);
+
+  host.Serve(HostResourceGet, Get);
+  host.Serve(HostResourceGetFromCurrentFile, GetFromCurrent);
+  host.Serve(HostResourceCount, [](FourCC type) {
+    const OpenFile* file = FindFile(current);
+    return static_cast<i16>(
+        file ? std::ranges::count(file->resources->resources, type, &Resource::type) : 0);
+  });
+  host.Serve(HostResourceGetIndexed, [](FourCC type, i16 index) -> Handle {
+    lastError = kResourceMissing;
+    OpenFile* file = FindFile(current);
+    if (!file) return nullptr;
+    for (const Resource& resource : file->resources->resources)
+      if (resource.type == type && --index == 0) return GetFrom(*file, &resource);
+    return nullptr;
+  });
+  host.Serve(HostResourceSetLoading, [](Bool8 on) { loadContents = on != 0; });
+  host.Serve(HostResourceLoad, [](Handle handle) {
+    lastError = kSuccess;
+    WithAttached(handle, [&](OpenFile&, auto entry) { LoadContents(*entry->first, handle); });
+  });
+  host.Serve(HostResourceDetach, [](Handle handle) {
+    lastError = WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); })
+                    ? kSuccess
+                    : kResourceMissing;
+  });
+  host.Serve(HostResourceRelease, [](Handle handle) {
+    lastError = kSuccess;
+    if (WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); }))
+      heap.ReleaseHandle(handle);
+  });
+
+  host.Serve(HostGetIndexedString, [](u8* text, i16 listId, i16 index) {
+    CopyString(Search('STR#', listId).resource, index, text);
+  });
+  host.Serve(HostStringListCopyEntry, [](i16 listId, i16 index, u8* text) {
+    return CopyString(Search('STR#', listId).resource, index, text);
+  });
+
+  // Resources of a component's own file, without opening it.
+  host.Serve(HostComponentLoadResource,
+             [](Instance component, FourCC type, i16 id, Handle* handle) -> Status {
+               *handle = nullptr;
+               const auto resources = ComponentResources(component);
+               const Resource* resource = resources ? resources->Find(type, id) : nullptr;
+               if (!resource) return lastError = kResourceMissing;
+               *handle = heap.NewHandle(resource->bytes.size(), false);
+               if (*handle) std::ranges::copy(resource->bytes, heap.Contents(*handle).begin());
+               return lastError = heap.LastError();
+             });
+  host.Serve(
+      HostComponentLoadIndexedString, [](Instance component, u8* text, i16 listId, i16 index) {
+        const auto resources = ComponentResources(component);
+        return CopyString(resources ? resources->Find('STR#', listId) : nullptr, index, text);
+      });
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "host/routine.h"
+
+// The host's routines by number. Each area of the stand-in fills in its own:
+//
+//   void ServeMemory(RoutineTable& host) {
+//     host.Serve(HostBlockRelease, [](void* block) { heap.ReleaseBlock(block); });
+//   }
+//
+// The declaration in host/ gives the number and the exact parameters. A routine that is declared
+// but not served stops the program with its name when it is called.
+class RoutineTable {
+ public:
+  template <class Routine>
+  void Serve(const Routine& routine, typename Routine::Function* function) {
+    Enter(Routine::number, routine.name, reinterpret_cast<HostRoutineAddress>(function));
+  }
+
+  // A second name for a routine that is served already.
+  template <class Alias, class Routine>
+  void ServeSame(const Alias& alias, const Routine& routine) {
+    static_assert(std::is_same_v<typename Alias::Function, typename Routine::Function>);
+    Enter(Alias::number, alias.name, Find(Routine::number, routine.name));
+  }
+
+  HostRoutineAddress Find(u32 number, const char* name) const;
+
+ private:
+  void Enter(u32 number, const char* name, HostRoutineAddress address);
+
+  static constexpr u32 kTables = 0x80, kRoutines = 0x400;
+  HostRoutineAddress addresses_[kTables][kRoutines] = {};
+};
+
+// The one table, filled at its first use.
+const RoutineTable& HostRoutines();

@@ -1,0 +1,24 @@
+#include "host/runtime_services.h"
+
+#include <map>
+
+#include "standin/areas.h"
+#include "standin/controls.h"
+
+namespace {
+std::map<FourCC, u32> capabilities{{'appr', 1}, {'snd ', 12}};
+}
+
+void ServeRuntime(RoutineTable& host) {
+  host.Serve(HostCapabilityQuery, [](FourCC selector, u32* response) -> Status {
+    const auto found = capabilities.find(selector);
+    if (found == capabilities.end()) return kBadParameter;
+    *response = found->second;
+    return kSuccess;
+  });
+  host.Serve(HostRuntimeIsInitialised, [] { return Bool8{0}; });
+  host.Serve(HostRuntimeRoutine12, [] {});
+
+  host.Serve(StandInSetCapability,
+             [](FourCC selector, u32 response) { capabilities[selector] = response; });
+}

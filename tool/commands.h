@@ -1,0 +1,6 @@
+#pragma once
+
+// Each gets the arguments behind its name and answers the program's exit code: 0, 1 for a failure
+// that it has told, 2 for arguments that it does not understand.
+
+int ListComponents(int count, char** arguments);

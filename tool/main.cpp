@@ -1,0 +1,33 @@
+#include <cstdio>
+#include <cstring>
+
+#include "tool/commands.h"
+
+namespace {
+
+struct Command {
+  const char* name;
+  const char* usage;
+  int (*run)(int count, char** arguments);
+};
+
+constexpr Command kCommands[] = {
+    {"components",
+     "lumetra components\n    what is registered, each opened and asked for its version",
+     ListComponents},
+};
+
+int ShowUsage() {
+  std::fputs("Usage:\n", stderr);
+  for (const Command& command : kCommands) std::fprintf(stderr, "  %s\n", command.usage);
+  return 2;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  for (const Command& command : kCommands)
+    if (count > 1 && std::strcmp(arguments[1], command.name) == 0)
+      return command.run(count - 2, arguments + 2);
+  return ShowUsage();
+}
