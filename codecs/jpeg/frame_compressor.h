@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+
+#include "codecs/jpeg/band_coder.h"
+#include "codecs/jpeg/scan_header.h"
+
+namespace jpeg {
+
+enum class RtpMode : u8 { kOff, kWithRestarts, kWithoutRestarts };
+
+// One compressor: its settings, which hold for every later frame, and the frame under way.
+struct JpegEncoderContext {
+  StreamFormat stream = StreamFormat::kJpeg;
+  std::optional<Sampling> sampling;  // none: the quality decides
+  u16 restartInterval = 0;           // in MCUs; 0 = none
+  RtpMode rtpMode = RtpMode::kOff;
+  u8 fieldCount = 2;                                    // Motion-JPEG only, like the order
+  bool evenRowsFirst = true;                            // the first field has rows 0, 2, ...
+  std::array<std::optional<QuantTable>, 2> quantisers;  // custom ones, luminance and chrominance
+  HuffmanTables huffman = kStandardHuffmanTables;       // each one as BuildHuffmanCodes takes it
+
+  ChunkedOutput output;
+  std::optional<ScanCoder> coder;  // set between the first and the last band
+};
+
+// One band of a frame. A Motion-JPEG frame comes in one.
+struct BandRequest {
+  SourceRows source;
+  bool firstBand, lastBand;
+
+  int frameHeight;
+  bool gray;
+  u32 quality;  // 0 to 1024
+  u16 horizontalDpi, verticalDpi;
+  Attachments attachments;
+
+  // Every band of a frame brings the same buffer and flush procedure.
+  std::span<u8> destination;
+  FlushRecord flush;
+  ProgressRecord progress;
+};
+
+// After the last band, whatever the status, frameSize tells the bytes of the whole frame.
+Status JpegBandCompress(JpegEncoderContext& context, const BandRequest& request, u32& frameSize);
+
+}  // namespace jpeg
