@@ -15,15 +15,15 @@ using Bytes = std::vector<u8>;
 
 // A 1920 x 1080 field with noise in it, about 3 bits a pixel.
 Bytes Field(int restartInterval) {
-  libjpeg::Pixels pixels{1920, 1080, 3, {}};
-  u32 noise = 1;
-  for (int y = 0; y < pixels.height; ++y)
-    for (int x = 0; x < pixels.width; ++x)
-      for (int c = 0; c < 3; ++c) {
-        noise = noise * 1664525 + 1013904223;
-        pixels.bytes.push_back(static_cast<u8>((x + c * y) / 8 + x * y / 512 % 64 + (noise >> 27)));
-      }
-  return jpeg::MjpegAField(pixels, {.quality = 85, .restartInterval = restartInterval}, false);
+  const jpeg::TestField field{.width = 1920,
+                              .height = 1080,
+                              .channels = 3,
+                              .quality = 85,
+                              .restartInterval = restartInterval};
+  return field.Make([](int x, int y, int channel) {
+    const u32 noise = (x * 7919 + y * 104729 + channel) * 0x9E3779B1u;
+    return static_cast<u8>((x + channel * y) / 8 + x * y / 512 % 64 + (noise >> 27));
+  });
 }
 
 template <class Convert>

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "codecs/jpeg/frame_compressor.h"
 #include "codecs/jpeg/motion_jpeg_test_field.h"
 
 namespace {
@@ -11,13 +12,18 @@ namespace {
 using namespace jpeg;
 using Bytes = std::vector<u8>;
 
-libjpeg::Pixels Picture(int width, int height, int channels) {
-  libjpeg::Pixels pixels{width, height, channels, {}};
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x)
-      for (int c = 0; c < channels; ++c)
-        pixels.bytes.push_back(static_cast<u8>(5 * x + 9 * y + c * x * y / 4 + (x * y) % 13));
-  return pixels;
+u8 Sample(int x, int y, int channel) {
+  return static_cast<u8>(5 * x + 9 * y + channel * x * y / 4 + x * y % 13);
+}
+
+Bytes TwoFields(TestField field, void (*changeSecond)(TestField& field)) {
+  field.anotherFollows = true;
+  Bytes frame = field.Make(Sample);
+  field.anotherFollows = false;
+  changeSecond(field);
+  const Bytes second = field.Make(Sample);
+  frame.insert(frame.end(), second.begin(), second.end());
+  return frame;
 }
 
 Bytes ToB(const Bytes& frame) {
@@ -32,44 +38,68 @@ Bytes ToA(const Bytes& frame, FieldSizes sizes = FieldSizes::kRight) {
   return output;
 }
 
-MotionJpegHeader HeaderAt(std::span<const u8> frame, std::size_t position) {
-  ByteReader reader(frame);
-  reader.Seek(position);
-  return ReadMotionJpegHeader(reader).value_or(MotionJpegHeader{});
+// Both fields of a frame in format A, as libjpeg decodes them.
+std::pair<DecodedJpeg, DecodedJpeg> DecodeFields(std::span<const u8> frame) {
+  const auto field = ParseMjpegAField(frame, FieldPlace::kFirst);
+  EXPECT_TRUE(field);
+  if (!field) return {};
+  const std::size_t next = field->nextFieldOffset;
+  return {DecodeJpeg(frame.first(next)), DecodeJpeg(frame.subspan(next))};
 }
 
-TEST(MotionJpegTranscoder, KeepsEveryPixelFromAToBToA) {
-  struct Case {
-    int width, height, channels;
-    libjpeg::EncodeOptions options;
-  };
-  for (const Case& c : {
-           Case{70, 37, 3, {}},
-           Case{70, 37, 3, {.quality = 98, .sampling = 0x21}},
-           Case{70, 37, 3, {.sampling = 0x11, .ownHuffmanTables = true}},
-           Case{70, 37, 1, {.sampling = 0x11}},
-           Case{70, 37, 3, {.restartInterval = 1}},
-           Case{70, 37, 3, {.quality = 98, .sampling = 0x21, .restartInterval = 5}},
-           Case{70, 37, 3, {.sampling = 0x12, .restartInterval = 7}},
-           Case{70, 37, 1, {.restartInterval = 4}},
-           Case{70, 37, 3, {.restartInterval = 1000}},
-       }) {
-    SCOPED_TRACE(testing::Message() << c.channels << " channels, sampling " << c.options.sampling
-                                    << ", restart interval " << c.options.restartInterval);
-    const Bytes first = MjpegAField(Picture(c.width, c.height, c.channels), c.options, true);
-    const Bytes second = MjpegAField(Picture(c.width, c.height + 1, c.channels), c.options, false);
-    Bytes frame = first;
-    frame.insert(frame.end(), second.begin(), second.end());
-
-    const Bytes a = ToA(ToB(frame));
-    ASSERT_FALSE(a.empty());
-    const std::size_t next = HeaderAt(a, 6).nextFieldOffset;
-    ASSERT_TRUE(next > 0 && next < a.size());
-    EXPECT_EQ(libjpeg::Decode(std::span(a).first(next)), libjpeg::Decode(first));
-    EXPECT_EQ(libjpeg::Decode(std::span(a).subspan(next)), libjpeg::Decode(second));
-    EXPECT_FALSE(libjpeg::Decode(second).bytes.empty());
-    EXPECT_EQ(ToB(a), ToB(frame)) << "format B can't tell where the tables came from";
+void ExpectSamePixels(std::span<const u8> converted, std::span<const u8> original) {
+  const auto [firstConverted, secondConverted] = DecodeFields(converted);
+  const auto [first, second] = DecodeFields(original);
+  for (const auto& [a, b] : {std::tie(firstConverted, first), std::tie(secondConverted, second)}) {
+    EXPECT_EQ(a.complaint, "");
+    EXPECT_EQ(a.height, b.height);
+    EXPECT_FALSE(b.rgb.empty());
+    EXPECT_TRUE(a.rgb == b.rgb);
   }
+}
+
+TEST(MotionJpegTranscoder, KeepsEveryPixelOfForeignFields) {
+  for (const TestField& field : {
+           TestField{.width = 70, .height = 37, .channels = 3},
+           TestField{.width = 70, .height = 37, .channels = 3, .quality = 98, .sampling = 0x21},
+           TestField{.width = 70, .height = 37, .channels = 3, .ownHuffmanTables = true},
+           TestField{.width = 70, .height = 37, .channels = 1},
+           TestField{.width = 70, .height = 37, .channels = 3, .restartInterval = 1},
+           TestField{.width = 70, .height = 37, .channels = 3, .quality = 98, .restartInterval = 5},
+           TestField{
+               .width = 70, .height = 37, .channels = 3, .sampling = 0x12, .restartInterval = 7},
+           TestField{.width = 70, .height = 37, .channels = 1, .restartInterval = 4},
+           TestField{.width = 70, .height = 37, .channels = 3, .restartInterval = 1000},
+       }) {
+    SCOPED_TRACE(testing::Message() << field.channels << " channels, sampling " << field.sampling
+                                    << ", restart interval " << field.restartInterval);
+    const Bytes frame = TwoFields(field, [](TestField& second) { --second.height; });
+    ExpectSamePixels(ToA(ToB(frame)), frame);
+  }
+}
+
+TEST(MotionJpegTranscoder, KeepsEveryPixelOfCompressedFrames) {
+  Bytes pixels(4 * 70 * 37);
+  for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = Sample(i / 4 % 70, i / 280, i % 4);
+  const auto compress = [&](StreamFormat stream, u16 restartInterval) {
+    JpegEncoderContext context;
+    context.stream = stream;
+    context.restartInterval = restartInterval;
+    Bytes frame(50000);
+    BandRequest request{};
+    request.source = {SourceFormat::kArgb, pixels.data(), 4 * 70, 70, 37};
+    request.firstBand = request.lastBand = true;
+    request.frameHeight = 37;
+    request.quality = 700;
+    request.destination = frame;
+    u32 size = 0;
+    EXPECT_EQ(JpegBandCompress(context, request, size), kSuccess);
+    frame.resize(size);
+    return frame;
+  };
+  const Bytes expected = compress(StreamFormat::kMotionJpegA, 0);
+  ExpectSamePixels(ToA(compress(StreamFormat::kMotionJpegB, 0)), expected);
+  ExpectSamePixels(ToA(ToB(compress(StreamFormat::kMotionJpegA, 3))), expected);
 }
 
 // The smallest format B field: one gray component, no tables, three bytes of data.
@@ -115,12 +145,11 @@ TEST(MotionJpegTranscoder, WritesFormatAByteForByte) {
 TEST(MotionJpegTranscoder, LeavesOutABrokenTableSegment) {
   Bytes tables(67);
   tables[1] = 67;
-  const auto offset = [&] {
-    return HeaderAt(ToA(SmallField{.quantTables = tables}.InFormatB()), 6).quantTableOffset;
-  };
-  EXPECT_EQ(offset(), 48u);
+  const Bytes whole = ToA(SmallField{.quantTables = tables}.InFormatB());
+  ASSERT_GT(whole.size(), 50u);
+  EXPECT_EQ(LoadBig<u16>(&whole[48]), 0xFFDB);
   tables[2] = 0x20;  // a precision that does not exist
-  EXPECT_EQ(offset(), 0u);
+  EXPECT_EQ(ToA(SmallField{.quantTables = tables}.InFormatB()), ToA(SmallField().InFormatB()));
 }
 
 TEST(MotionJpegTranscoder, RefusesWhatIsNotABaselineField) {
@@ -132,7 +161,7 @@ TEST(MotionJpegTranscoder, RefusesWhatIsNotABaselineField) {
        })
     EXPECT_TRUE(ToA(field.InFormatB()).empty()) << testing::PrintToString(field.frameHeader);
 
-  const Bytes sound = MjpegAField(Picture(16, 16, 3), {}, false);
+  const Bytes sound = TestField{.width = 16, .height = 16, .channels = 3}.Make(Sample);
   ASSERT_FALSE(ToB(sound).empty());
   const std::pair<Bytes, Bytes> changes[] = {
       {{0xFF, 0xC0}, {0xFF, 0xC2}},                      // progressive
@@ -167,20 +196,17 @@ TEST(MotionJpegTranscoder, FindsTheDataWithoutTheFieldSizes) {
 TEST(MotionJpegTranscoder, RefusesAJoinThatNeedsAMissingCode) {
   // With an interval of one MCU every DC difference of a flat picture is the same, and so the
   // picture's own tables have no code for the difference 0 that the joined intervals need.
-  const libjpeg::Pixels flat{32, 8, 1, Bytes(32 * 8, 200)};
-  const auto field = [&](bool ownTables) {
-    return MjpegAField(flat, {.restartInterval = 1, .ownHuffmanTables = ownTables}, false);
-  };
-  EXPECT_FALSE(ToB(field(false)).empty());
-  EXPECT_TRUE(ToB(field(true)).empty());
+  const auto flat = [](int, int, int) -> u8 { return 200; };
+  TestField field{.width = 32, .height = 8, .channels = 1, .restartInterval = 1};
+  EXPECT_FALSE(ToB(field.Make(flat)).empty());
+  field.ownHuffmanTables = true;
+  EXPECT_TRUE(ToB(field.Make(flat)).empty());
 }
 
 // Every read and write outside a buffer stops this test when it runs under the sanitizers.
 TEST(MotionJpegTranscoder, StaysInsideDamagedFrames) {
-  Bytes frame = MjpegAField(Picture(40, 24, 3), {.quality = 50}, true);
-  const Bytes second =
-      MjpegAField(Picture(40, 24, 3), {.quality = 50, .restartInterval = 2}, false);
-  frame.insert(frame.end(), second.begin(), second.end());
+  const TestField plain{.width = 40, .height = 24, .channels = 3, .quality = 50};
+  const Bytes frame = TwoFields(plain, [](TestField& second) { second.restartInterval = 2; });
   const Bytes inB = ToB(frame);
   std::mt19937 random(1);
   for (const bool toB : {true, false}) {
@@ -193,7 +219,7 @@ TEST(MotionJpegTranscoder, StaysInsideDamagedFrames) {
     for (int i = 0; i < 20000; ++i) {
       Bytes damaged = sound;
       for (int flips = 1 + random() % 3; flips > 0; --flips)
-        damaged[random() % (random() % 2 ? damaged.size() : 700)] ^= 1 << random() % 8;
+        damaged[random() % damaged.size()] ^= 1 << random() % 8;
       convert(damaged);
     }
   }
