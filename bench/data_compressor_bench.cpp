@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "codecs/classic/deflate_compressor.h"
 #include "codecs/classic/mlz_compressor.h"
+#include "codecs/classic/zlib_compressor.h"
 
 // The MLZ compressor beside zlib at its default level, on 2 MB of three kinds of data. The label is
 // the size of the stream in percent.
@@ -69,8 +69,8 @@ void Mlz(benchmark::State& state, Bytes (*data)()) {
   });
 }
 
-void Deflate(benchmark::State& state, Bytes (*data)()) {
-  DeflateCompressor compressor;
+void Zlib(benchmark::State& state, Bytes (*data)()) {
+  zlib::Compressor compressor;
   compressor.Open();
   Run(state, data(), [&](const Bytes& source, Bytes& stream) {
     u32 size = 0;
@@ -80,10 +80,10 @@ void Deflate(benchmark::State& state, Bytes (*data)()) {
 }
 
 BENCHMARK_CAPTURE(Mlz, text, Text);
-BENCHMARK_CAPTURE(Deflate, text, Text);
+BENCHMARK_CAPTURE(Zlib, text, Text);
 BENCHMARK_CAPTURE(Mlz, picture, Picture);
-BENCHMARK_CAPTURE(Deflate, picture, Picture);
+BENCHMARK_CAPTURE(Zlib, picture, Picture);
 BENCHMARK_CAPTURE(Mlz, table, Table);
-BENCHMARK_CAPTURE(Deflate, table, Table);
+BENCHMARK_CAPTURE(Zlib, table, Table);
 
 }  // namespace

@@ -8,7 +8,7 @@
 
 namespace {
 
-struct MlzDataCompressor {
+struct MlzGlobals {
   Instance self;
   mlz::Compressor compressor;
 };
@@ -16,22 +16,22 @@ struct MlzDataCompressor {
 constexpr Status kStreamLongerThanSource = -4;
 
 ComponentResult MlzOpen(void*, Instance self) {
-  return NewInstanceRecord<MlzDataCompressor>(self) ? kSuccess : kOutOfMemory;
+  return NewInstanceRecord<MlzGlobals>(self) ? kSuccess : kOutOfMemory;
 }
-ComponentResult MlzClose(MlzDataCompressor* compressor, Instance) {
+ComponentResult MlzClose(MlzGlobals* compressor, Instance) {
   return FreeInstanceRecord(compressor);
 }
 
-ComponentResult MlzGetMaxSize(MlzDataCompressor*, u32 sourceSize, u32* maximum) {
+ComponentResult MlzGetMaxSize(MlzGlobals*, u32 sourceSize, u32* maximum) {
   *maximum = Saturate<u32>(i64{sourceSize} + 132);
   return kSuccess;
 }
 
 // A destination size of 0 says that the caller did not measure: a stream is never longer than its
 // source.
-ComponentResult MlzCompressHandler(MlzDataCompressor* compressor, const void* source,
-                                   u32 sourceSize, void* destination, u32 destinationSize,
-                                   u32* compressedSize, u32* extra) {
+ComponentResult MlzCompressHandler(MlzGlobals* compressor, const void* source, u32 sourceSize,
+                                   void* destination, u32 destinationSize, u32* compressedSize,
+                                   u32* extra) {
   const auto compressed = compressor->compressor.Compress(
       {static_cast<const u8*>(source), sourceSize},
       {static_cast<u8*>(destination), destinationSize == 0 ? sourceSize : destinationSize});

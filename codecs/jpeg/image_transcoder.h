@@ -1,7 +1,6 @@
 #pragma once
 
 #include "host/image_records.h"
-#include "runtime/selector_table.h"
 
 // What the image transcoders of this folder have in common.
 

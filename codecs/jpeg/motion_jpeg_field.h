@@ -18,8 +18,8 @@ struct MotionJpegField {
 // A frame holds two fields at most.
 enum class FieldPlace { kFirst, kSecond };
 
-// Writers before this knew the right size of a field left wrong ones in format B. Its data then
-// reach up to the next field, or to the end of the frame.
+// Early writers of format B stored field sizes that do not hold. The data then reach up to the next
+// field, or to the end of the frame.
 enum class FieldSizes { kRight, kWrong };
 
 // These read the field that begins the source. They answer nothing when it is damaged.

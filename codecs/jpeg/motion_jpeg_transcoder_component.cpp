@@ -13,15 +13,15 @@
 
 namespace {
 
-struct MjpegTranscoder {
+struct MjpegTranscoderGlobals {
   Instance self;
   jpeg::FieldSizes sizes;  // of the format B frames of the sequence under way
 };
 
 ComponentResult Open(void*, Instance self) {
-  return NewInstanceRecord<MjpegTranscoder>(self) ? kSuccess : kOutOfMemory;
+  return NewInstanceRecord<MjpegTranscoderGlobals>(self) ? kSuccess : kOutOfMemory;
 }
-ComponentResult Close(MjpegTranscoder* transcoder, Instance) {
+ComponentResult Close(MjpegTranscoderGlobals* transcoder, Instance) {
   return FreeInstanceRecord(transcoder);
 }
 
@@ -32,8 +32,8 @@ jpeg::FieldSizes FieldSizesOf(const ImageFormatDesc& source) {
 }
 
 template <FourCC Target>
-ComponentResult Begin(MjpegTranscoder* transcoder, ImageDescHandle source, ImageDescHandle* target,
-                      const void*, u32) {
+ComponentResult Begin(MjpegTranscoderGlobals* transcoder, ImageDescHandle source,
+                      ImageDescHandle* target, const void*, u32) {
   if (const Status status = CopyDescription(source, Target, target)) return status;
   CodecTraits traits;
   const bool named = HostCodecGetName(&traits, Target, 0) == kSuccess;
@@ -65,19 +65,19 @@ ComponentResult Convert(const void* data, u32 size, void** converted, u32* conve
 using Frame = std::span<const u8>;
 using Output = std::span<u8>;
 
-ComponentResult TranscodeMjpegBToA(MjpegTranscoder* transcoder, const void* data, u32 size,
+ComponentResult TranscodeMjpegBToA(MjpegTranscoderGlobals* transcoder, const void* data, u32 size,
                                    void** converted, u32* convertedSize) {
   return Convert(data, size, converted, convertedSize, [transcoder](Frame frame, Output output) {
     return jpeg::TranscodeMjpegBToA(frame, transcoder->sizes, output);
   });
 }
 
-ComponentResult TranscodeMjpegAToB(MjpegTranscoder*, const void* data, u32 size, void** converted,
-                                   u32* convertedSize) {
+ComponentResult TranscodeMjpegAToB(MjpegTranscoderGlobals*, const void* data, u32 size,
+                                   void** converted, u32* convertedSize) {
   return Convert(data, size, converted, convertedSize, jpeg::TranscodeMjpegAToB);
 }
 
-ComponentResult End(MjpegTranscoder*) { return kSuccess; }
+ComponentResult End(MjpegTranscoderGlobals*) { return kSuccess; }
 
 template <FourCC Target, auto Transcode>
 using Selectors =

@@ -8,19 +8,19 @@
 
 namespace {
 
-struct RgbuTranscoder {
+struct RgbuTranscoderGlobals {
   Instance self;
   jpeg::RawFrameLayout layout;  // of the sequence under way
 };
 
 ComponentResult RgbuOpen(void*, Instance self) {
-  return NewInstanceRecord<RgbuTranscoder>(self) ? kSuccess : kOutOfMemory;
+  return NewInstanceRecord<RgbuTranscoderGlobals>(self) ? kSuccess : kOutOfMemory;
 }
-ComponentResult RgbuClose(RgbuTranscoder* transcoder, Instance) {
+ComponentResult RgbuClose(RgbuTranscoderGlobals* transcoder, Instance) {
   return FreeInstanceRecord(transcoder);
 }
 
-ComponentResult RgbuBegin(RgbuTranscoder* transcoder, ImageDescHandle source,
+ComponentResult RgbuBegin(RgbuTranscoderGlobals* transcoder, ImageDescHandle source,
                           ImageDescHandle* target, const void*, u32) {
   ComponentSpec spec;
   if (const Status status = HostComponentGetDescription(transcoder->self, &spec)) return status;
@@ -32,7 +32,7 @@ ComponentResult RgbuBegin(RgbuTranscoder* transcoder, ImageDescHandle source,
   return kSuccess;
 }
 
-ComponentResult TranscodeRgbuToRaw(RgbuTranscoder* transcoder, const void* data, u32 size,
+ComponentResult TranscodeRgbuToRaw(RgbuTranscoderGlobals* transcoder, const void* data, u32 size,
                                    void** converted, u32* convertedSize) {
   *converted = nullptr;
   *convertedSize = 0;
@@ -49,7 +49,7 @@ ComponentResult TranscodeRgbuToRaw(RgbuTranscoder* transcoder, const void* data,
   return kSuccess;
 }
 
-ComponentResult RgbuEnd(RgbuTranscoder* transcoder) {
+ComponentResult RgbuEnd(RgbuTranscoderGlobals* transcoder) {
   transcoder->layout = {};
   return kSuccess;
 }

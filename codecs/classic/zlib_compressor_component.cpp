@@ -1,4 +1,4 @@
-#include "codecs/classic/deflate_compressor.h"
+#include "codecs/classic/zlib_compressor.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"
@@ -8,25 +8,25 @@
 
 namespace {
 
-struct ZlibCompressor {
+struct ZlibCompressorGlobals {
   Instance self;
-  DeflateCompressor stream;
+  zlib::Compressor stream;
 };
 
 ComponentResult ZlibOpen(void*, Instance self) {
-  ZlibCompressor* compressor = NewInstanceRecord<ZlibCompressor>(self);
+  ZlibCompressorGlobals* compressor = NewInstanceRecord<ZlibCompressorGlobals>(self);
   return compressor ? compressor->stream.Open() : Status{kOutOfMemory};
 }
-ComponentResult ZlibClose(ZlibCompressor* compressor, Instance) {
+ComponentResult ZlibClose(ZlibCompressorGlobals* compressor, Instance) {
   return FreeInstanceRecord(compressor);
 }
 
-ComponentResult ZlibGetMaxSize(ZlibCompressor*, u32 sourceSize, u32* maximum) {
+ComponentResult ZlibGetMaxSize(ZlibCompressorGlobals*, u32 sourceSize, u32* maximum) {
   *maximum = Saturate<u32>(i64{sourceSize} + sourceSize / 100 + 16);
   return kSuccess;
 }
 
-ComponentResult ZlibCompress(ZlibCompressor* compressor, const void* source, u32 sourceSize,
+ComponentResult ZlibCompress(ZlibCompressorGlobals* compressor, const void* source, u32 sourceSize,
                              void* destination, u32 destinationSize, u32* compressedSize,
                              u32* extra) {
   if (const Status status = compressor->stream.Compress(
@@ -37,11 +37,11 @@ ComponentResult ZlibCompress(ZlibCompressor* compressor, const void* source, u32
   return kSuccess;
 }
 
-ComponentResult ZlibCompressPartial(ZlibCompressor* compressor, const u8** nextInput,
+ComponentResult ZlibCompressPartial(ZlibCompressorGlobals* compressor, const u8** nextInput,
                                     u32* inputSize, u32* inputTotal, u8** nextOutput,
                                     u32* outputSize, u32* outputTotal, Bool8 finish, Bool8* done) {
-  DeflateCompressor::Buffers buffers{*nextInput,  *inputSize,  *inputTotal,
-                                     *nextOutput, *outputSize, *outputTotal};
+  zlib::Compressor::Buffers buffers{*nextInput,  *inputSize,  *inputTotal,
+                                    *nextOutput, *outputSize, *outputTotal};
   bool complete = *done != 0;
   const Status status = compressor->stream.CompressPartial(buffers, finish != 0, complete);
   *nextInput = buffers.input;

@@ -1,4 +1,6 @@
-#include "codecs/classic/deflate_compressor.h"
+#include "codecs/classic/zlib_compressor.h"
+
+namespace zlib {
 
 namespace {
 
@@ -9,18 +11,18 @@ Status StatusOf(int zlibResult) {
 
 }  // namespace
 
-Status DeflateCompressor::Open() { return StatusOf(deflateInit(&stream_, Z_DEFAULT_COMPRESSION)); }
+Status Compressor::Open() { return StatusOf(deflateInit(&stream_, Z_DEFAULT_COMPRESSION)); }
 
-// Begins a new stream unless nothing was compressed yet.
-Status DeflateCompressor::Begin(Progress next) {
+// The first stream needs no reset.
+Status Compressor::BeginStream(Progress next) {
   const bool used = progress_ != Progress::kNone;
   progress_ = next;
   return used ? StatusOf(deflateReset(&stream_)) : Status{kSuccess};
 }
 
-Status DeflateCompressor::Compress(std::span<const u8> source, std::span<u8> destination,
-                                   u32& compressedSize) {
-  if (const Status status = Begin(Progress::kSpent)) return status;
+Status Compressor::Compress(std::span<const u8> source, std::span<u8> destination,
+                            u32& compressedSize) {
+  if (const Status status = BeginStream(Progress::kSpent)) return status;
   stream_.next_in = const_cast<u8*>(source.data());
   stream_.avail_in = static_cast<uInt>(source.size());
   stream_.next_out = destination.data();
@@ -32,9 +34,9 @@ Status DeflateCompressor::Compress(std::span<const u8> source, std::span<u8> des
   return kSuccess;
 }
 
-Status DeflateCompressor::CompressPartial(Buffers& buffers, bool finish, bool& done) {
+Status Compressor::CompressPartial(Buffers& buffers, bool finish, bool& done) {
   if (progress_ != Progress::kInSteps)
-    if (const Status status = Begin(Progress::kInSteps)) return status;
+    if (const Status status = BeginStream(Progress::kInSteps)) return status;
   stream_.next_in = const_cast<u8*>(buffers.input);
   stream_.avail_in = buffers.inputSize;
   stream_.total_in = buffers.inputTotal;
@@ -51,3 +53,5 @@ Status DeflateCompressor::CompressPartial(Buffers& buffers, bool finish, bool& d
   if (done) progress_ = Progress::kSpent;
   return kSuccess;
 }
+
+}  // namespace zlib

@@ -1,4 +1,4 @@
-#include "codecs/classic/deflate_compressor.h"
+#include "codecs/classic/zlib_compressor.h"
 
 #include <gtest/gtest.h>
 
@@ -23,7 +23,7 @@ Bytes Inflate(const Bytes& stream, std::size_t size) {
   return bytes;
 }
 
-class Deflate : public testing::Test {
+class ZlibCompressor : public testing::Test {
  protected:
   void SetUp() override { ASSERT_EQ(compressor_.Open(), kSuccess); }
 
@@ -38,7 +38,7 @@ class Deflate : public testing::Test {
   // Feeds the text in pieces and takes the stream in others.
   Bytes InSteps() {
     Bytes stream;
-    DeflateCompressor::Buffers buffers;
+    zlib::Compressor::Buffers buffers;
     for (bool done = false; !done;) {
       Bytes room(700);
       buffers.output = room.data();
@@ -58,10 +58,10 @@ class Deflate : public testing::Test {
   }
 
   const Bytes text_ = Text();
-  DeflateCompressor compressor_;
+  zlib::Compressor compressor_;
 };
 
-TEST_F(Deflate, EveryStreamBeginsAfresh) {
+TEST_F(ZlibCompressor, EveryStreamBeginsAfresh) {
   const Bytes first = Whole();
   EXPECT_EQ(Inflate(first, text_.size()), text_);
   EXPECT_EQ(Whole(), first);
@@ -69,23 +69,23 @@ TEST_F(Deflate, EveryStreamBeginsAfresh) {
   EXPECT_EQ(Inflate(InSteps(), text_.size()), text_);
 
   Bytes room(100);
-  DeflateCompressor::Buffers begun{text_.data(), 100, 0, room.data(), 100, 0};
+  zlib::Compressor::Buffers begun{text_.data(), 100, 0, room.data(), 100, 0};
   bool done = true;
   EXPECT_EQ(compressor_.CompressPartial(begun, false, done), kSuccess);
   EXPECT_FALSE(done);
   EXPECT_EQ(Whole(), first) << "behind an unfinished stream in steps";
 }
 
-TEST_F(Deflate, ADestinationThatIsTooSmallFailsOnlyOnce) {
+TEST_F(ZlibCompressor, ADestinationThatIsTooSmallFailsOnlyOnce) {
   Bytes tooSmall(2);
   u32 size = 0;
   EXPECT_EQ(compressor_.Compress(text_, tooSmall, size), kBadParameter);
   EXPECT_EQ(Inflate(Whole(), text_.size()), text_);
 }
 
-TEST_F(Deflate, AStepWithNothingToDoIsNoError) {
+TEST_F(ZlibCompressor, AStepWithNothingToDoIsNoError) {
   Bytes room(100);
-  DeflateCompressor::Buffers buffers{nullptr, 0, 0, room.data(), 100, 0};
+  zlib::Compressor::Buffers buffers{nullptr, 0, 0, room.data(), 100, 0};
   bool done = true;
   for (int i = 0; i < 3; ++i) {
     EXPECT_EQ(compressor_.CompressPartial(buffers, false, done), kSuccess);

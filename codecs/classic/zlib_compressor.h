@@ -6,14 +6,16 @@
 
 #include "support/status.h"
 
+namespace zlib {
+
 // One zlib stream at the default level, for compressing buffers whole or a stream in steps. zlib
 // keeps the address of its record, so a compressor stays where it was made.
-class DeflateCompressor {
+class Compressor {
  public:
-  DeflateCompressor() = default;
-  ~DeflateCompressor() { deflateEnd(&stream_); }
-  DeflateCompressor(const DeflateCompressor&) = delete;
-  DeflateCompressor& operator=(const DeflateCompressor&) = delete;
+  Compressor() = default;
+  ~Compressor() { deflateEnd(&stream_); }
+  Compressor(const Compressor&) = delete;
+  Compressor& operator=(const Compressor&) = delete;
 
   Status Open();  // comes first
 
@@ -38,8 +40,10 @@ class DeflateCompressor {
  private:
   enum class Progress { kNone, kInSteps, kSpent };
 
-  Status Begin(Progress next);
+  Status BeginStream(Progress next);
 
   z_stream stream_{};
   Progress progress_ = Progress::kNone;
 };
+
+}  // namespace zlib
