@@ -173,6 +173,8 @@ HOST_ROUTINE(0x03002F, HostUserDataFromHandle, Status(Handle handle, UserData* u
 // Resizes the handle and writes the flat bytes. Byte for byte those given to
 // HostUserDataFromHandle, as long as no item changed.
 HOST_ROUTINE(0x030030, HostUserDataToHandle, Status(UserData userData, Handle handle));
+// Frees user data that the caller owns; 0 does nothing.
+HOST_ROUTINE(0x030033, HostUserDataDispose, void(UserData userData));
 
 // ---- Player ----
 

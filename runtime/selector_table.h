@@ -63,6 +63,16 @@ struct Unsupported {
   }
 };
 
+// Row: nothing needs to be done, and the answer is 0.
+template <i16 Selector>
+struct Accepted {
+  static constexpr i16 selector = Selector;
+  template <class Table>
+  static SelectorTableEntry Entry() {
+    return {kAccepted, 0};
+  }
+};
+
 // Row: selector -4 answers the component's version.
 template <ComponentResult Number>
 struct Version {

@@ -20,6 +20,11 @@ void ServeTranscoding(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
+void ServeFiles(RoutineTable& host);
+void ServeCompressionOptions(RoutineTable& host);
+void ServeKeelwork(RoutineTable& host);
+void ServeMovies(RoutineTable& host);
+void ServeMenus(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -39,4 +44,9 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServePorts,
     ServePictures,
     ServeTexts,
+    ServeFiles,
+    ServeCompressionOptions,
+    ServeKeelwork,
+    ServeMovies,
+    ServeMenus,
 };

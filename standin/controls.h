@@ -23,3 +23,8 @@ HOST_ROUTINE(0x7F0008, StandInSetCapability, void(FourCC selector, u32 response)
 // Decompressors get their data through a data-loading procedure, each time exactly what they ask
 // for, in memory that ends there; 0 gives them whole frames again.
 HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));
+// A value of compression options, as it was set; the flags A to D are class 'flag', ids 'A   ' to
+// 'D   ', one byte each.
+HOST_ROUTINE(0x7F000A, StandInReadCompressionOption,
+             Status(struct CompressionOptionsRecord* options, FourCC propertyClass, FourCC id,
+                    u32 size, void* value));

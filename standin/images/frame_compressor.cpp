@@ -44,7 +44,7 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
   description.temporalQuality = settings.temporalQuality;
   CodecTraits traits;
   if (GetCodecTraits(codecType, codec_, &traits) == kSuccess)
-    std::memcpy(description.name, traits.name, sizeof description.name);
+    std::memcpy(DescriptionIn(settings.description).name, traits.name, sizeof traits.name);
   if (settings.colours)
     if (const Status status = SetDescriptionColours(settings.description, settings.colours))
       return status;

@@ -15,6 +15,7 @@
 #include "standin/images/pixel_rows.h"
 #include "standin/images/ports.h"
 #include "standin/memory/heap.h"
+#include "standin/system/open_files.h"
 #include "support/atoms.h"
 #include "support/scope_exit.h"
 
@@ -277,6 +278,25 @@ Status CompressPicture(PictureHandle source, PictureHandle destination, i16 dept
   return kSuccess;
 }
 
+// A picture file holds a picture's bytes.
+PictureHandle ReadPictureFile(i16 fileRef) {
+  std::FILE* file = FindOpenFile(fileRef);
+  if (!file || std::fseek(file, 0, SEEK_END) != 0) return nullptr;
+  const long size = std::ftell(file);
+  std::rewind(file);
+  const PictureHandle picture = size < 0 ? nullptr : heap.NewHandle(size, false);
+  if (picture && std::fread(*picture, 1, size, file) != static_cast<std::size_t>(size))
+    heap.ResizeHandle(picture, 0);
+  return picture;
+}
+
+Status WritePictureFile(i16 fileRef, PictureHandle picture) {
+  std::FILE* file = FindOpenFile(fileRef);
+  const std::span<const u8> bytes = heap.Contents(picture);
+  const bool written = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+  return written ? kSuccess : kBadParameter;
+}
+
 }  // namespace
 
 bool RecordErase(const Rect& rect) {
@@ -328,6 +348,33 @@ void ServePictures(RoutineTable& host) {
   host.Serve(HostPictureRelease, [](PictureHandle picture) { heap.ReleaseHandle(picture); });
   host.Serve(HostPictureDraw, DrawPicture);
   host.Serve(HostPictureCompress, CompressPicture);
+
+  host.Serve(HostPictureFileDraw, [](i16 file, const Rect* rect, const CodecProgressRecord*) {
+    const PictureHandle picture = ReadPictureFile(file);
+    DrawPicture(picture, rect);
+    heap.ReleaseHandle(picture);
+    return drawError;
+  });
+  host.Serve(HostPictureFileGetFrame, [](i16 file, Rect* frame, void* header) -> Status {
+    const PictureHandle picture = ReadPictureFile(file);
+    const ScopeExit release([&] { heap.ReleaseHandle(picture); });
+    if (heap.HandleSize(picture) < kHeaderSize) return kBadParameter;
+    ByteReader reader{heap.Contents(picture).subspan(2)};
+    *frame = ReadRect(&reader);
+    if (header) std::memset(header, 0, 16);
+    return kSuccess;
+  });
+  host.Serve(HostPictureFileCompress,
+             [](i16 source, i16 destination, i16 depth, ColourTable table, u32 quality,
+                i16 reserved, i16 recompress, const CodecProgressRecord* progress, FourCC codecType,
+                Component codec) -> Status {
+               const PictureHandle picture = ReadPictureFile(source);
+               const ScopeExit release([&] { heap.ReleaseHandle(picture); });
+               const Status status =
+                   CompressPicture(picture, picture, depth, table, quality, reserved, recompress,
+                                   progress, codecType, codec);
+               return status ? status : WritePictureFile(destination, picture);
+             });
 
   host.Serve(HostDrawProcsSetStandard, [](DrawProcs* procs) {
     *procs = {DrawBits, DrawCompressed, nullptr};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "codecs/raw/format.h"
+
+namespace raw {
+
+// Stretches the rows of a deep picture to another width, and blends two neighbours into a row that
+// lies between them. Its rows have the picture's own format again. Rows are told apart by their
+// number, so that each is stretched once although it takes part in several destination rows.
+class DeepRowScaler {
+ public:
+  // step: how far the picture moves on for one pixel of the new width.
+  DeepRowScaler(const Picture& picture, i32 width, Fixed step);
+
+  // The row `fraction` 65536ths below the upper of two rows; upper has the number given, lower
+  // the next one.
+  const u8* Blend(i32 number, const u8* upper, const u8* lower, u16 fraction);
+
+ private:
+  using Samples = std::vector<u16>;  // of a stretched row, filled up to whole vectors
+
+  struct Column {
+    i32 left, right;  // where the two pixels stand that a new one lies between, in bytes
+  };
+
+  struct Stretched {
+    i32 number = -1;
+    Samples samples;
+  };
+
+  const u16* Stretch(i32 number, const u8* row);
+
+  int pixelBytes_;
+  std::vector<Column> columns_;
+  Samples fractions_;  // how far each new sample lies to the right of the left one
+  Samples left_, right_;
+  Stretched stretched_[2];  // the latest even and the latest odd row
+  Samples blended_;
+};
+
+}  // namespace raw

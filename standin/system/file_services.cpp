@@ -1,0 +1,86 @@
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <string>
+
+#include "host/files.h"
+#include "standin/areas.h"
+#include "standin/system/open_files.h"
+
+namespace {
+
+constexpr Status kCannotOpen = -54, kNotOpen = -38, kWriteFailed = -36;
+
+std::map<i16, std::FILE*> files;
+
+Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
+  constexpr i8 read = 1;
+  std::FILE* file = std::fopen(spec->path, access == read ? "rb" : "wb");
+  if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpen;
+  *fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
+  files[*fileRef] = file;
+  return kSuccess;
+}
+
+}  // namespace
+
+std::FILE* FindOpenFile(i16 fileRef) {
+  const auto found = files.find(fileRef);
+  return found == files.end() ? nullptr : found->second;
+}
+
+void ServeFiles(RoutineTable& host) {
+  host.Serve(HostFileOpen, Open);
+  host.Serve(HostFileRead, [](i16 fileRef, u32* count, void* buffer) -> Status {
+    std::FILE* file = FindOpenFile(fileRef);
+    if (!file) return kNotOpen;
+    const u32 wanted = *count;
+    *count = static_cast<u32>(std::fread(buffer, 1, wanted, file));
+    return *count == wanted ? kSuccess : kEndOfData;
+  });
+  host.Serve(HostFileWrite, [](i16 fileRef, u32* count, const void* buffer) -> Status {
+    std::FILE* file = FindOpenFile(fileRef);
+    if (!file) return kNotOpen;
+    const u32 wanted = *count;
+    *count = static_cast<u32>(std::fwrite(buffer, 1, wanted, file));
+    return *count == wanted ? kSuccess : kWriteFailed;
+  });
+  host.Serve(HostFileClose, [](i16 fileRef) -> Status {
+    std::FILE* file = FindOpenFile(fileRef);
+    if (!file) return kNotOpen;
+    files.erase(fileRef);
+    return std::fclose(file) == 0 ? kSuccess : kWriteFailed;
+  });
+
+  host.Serve(HostFileValidatePath, [](CString path, u32) -> Status {
+    std::error_code error;
+    const bool usable = std::filesystem::is_directory(path, error) && access(path, W_OK) == 0;
+    return usable ? kSuccess : kFileNotFound;
+  });
+  host.Serve(
+      HostRuntimeFindFolder,
+      [](i16, FourCC kind, Bool8, i32* foundVolume, u32* directory, FolderRef* folder) -> Status {
+        std::error_code error;
+        const std::string path = std::filesystem::temp_directory_path(error).string();
+        if (kind != 'temp' || error || path.size() >= sizeof folder->path) return kFileNotFound;
+        if (foundVolume) *foundVolume = 0;
+        if (directory) *directory = 0;
+        if (folder) {
+          std::memset(folder, 0, sizeof *folder);
+          std::memcpy(folder->path, path.data(), path.size());
+        }
+        return kSuccess;
+      });
+  host.Serve(HostRuntimeFolderPath, [](const FolderRef* folder, char* path, u32) -> Status {
+    constexpr std::size_t room = sizeof TmpdRecord::path;
+    const std::size_t length = strnlen(folder->path, sizeof folder->path);
+    if (length >= room) return kPathTooLong;
+    std::memcpy(path, folder->path, length);
+    path[length] = 0;
+    return kSuccess;
+  });
+}
