@@ -1,13 +1,10 @@
 #include <benchmark/benchmark.h>
 
-// jpeglib.h needs the declarations of stdio.h before it.
-#include <jpeglib.h>
-
 #include <cmath>
-#include <cstdio>
 #include <vector>
 
 #include "codecs/jpeg/frame_compressor.h"
+#include "codecs/jpeg/libjpeg.h"
 
 // Baseline JPEG, 4:2:0, from 1920 x 1080 pixels of 32 bits. Quality 512 has about the steps of
 // libjpeg's quality 80, so both write about as many bytes.

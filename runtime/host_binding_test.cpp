@@ -118,6 +118,14 @@ TEST_F(Binding, ConstantsNeedAHostFromVersion702On) {
   EXPECT_EQ(Run("constant -"), "null ");
 }
 
+TEST_F(Binding, TheLibraryItselfBindsToTheHostThatTheRegistryNames) {
+  const std::string ask = "dispatch " + (Programs() / "LumetraAuthoring.lmx").string();
+  EXPECT_EQ(Run(ask), "-2095 ");
+  EXPECT_EQ(Run(ask, "LUMETRA_REGISTRY=" +
+                         Registry({{kHostKey, "LMSysDir", HostFolder("current")}}).string()),
+            "2 ");
+}
+
 TEST_F(Binding, PutsTheBaseLibrariesIntoThePathOnce) {
   const std::string sdk(255, 's'), tooLong(256, 's');
   struct Case {

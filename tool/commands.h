@@ -4,3 +4,4 @@
 // that it has told, 2 for arguments that it does not understand.
 
 int ListComponents(int count, char** arguments);
+int ConvertPicture(int count, char** arguments);

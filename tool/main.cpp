@@ -15,6 +15,10 @@ constexpr Command kCommands[] = {
     {"components",
      "lumetra components\n    what is registered, each opened and asked for its version",
      ListComponents},
+    {"convert",
+     "lumetra convert IN.ppm OUT.jpg [--quality 0..1024]\n    a picture as JPEG; quality 512 when "
+     "left out",
+     ConvertPicture},
 };
 
 int ShowUsage() {
@@ -27,7 +31,10 @@ int ShowUsage() {
 
 int main(int count, char** arguments) {
   for (const Command& command : kCommands)
-    if (count > 1 && std::strcmp(arguments[1], command.name) == 0)
-      return command.run(count - 2, arguments + 2);
+    if (count > 1 && std::strcmp(arguments[1], command.name) == 0) {
+      const int code = command.run(count - 2, arguments + 2);
+      if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command.usage);
+      return code;
+    }
   return ShowUsage();
 }

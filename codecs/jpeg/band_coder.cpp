@@ -33,7 +33,8 @@ Status CompressRows(const SourceRows& source, bool lastBand, const ProgressRecor
       if (status != kSuccess) return status;
     }
     if (progress.procedure && rows == mcuHeight &&
-        progress.procedure(1, y * 65536 / source.rows, progress.reference) != kSuccess)
+        progress.procedure(1, static_cast<Fixed>(i64{y} * 65536 / source.rows),
+                           progress.reference) != kSuccess)
       return kStoppedByProgress;
   }
   return kSuccess;
@@ -50,9 +51,9 @@ Status CompressJpegBand(const SourceRows& source, bool lastBand, const ProgressR
   };
   Status status = report(0, 0) && report(1, 1)
                       ? CompressRows(source, lastBand, progress, coder, output)
-                      : Status{kStoppedByProgress};
+                      : kStoppedByProgress;
   const bool closed = report(2, 0);
-  return status == kSuccess && !closed ? Status{kStoppedByProgress} : status;
+  return status == kSuccess && !closed ? kStoppedByProgress : status;
 }
 
 }  // namespace jpeg

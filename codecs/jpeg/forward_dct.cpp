@@ -10,11 +10,6 @@ namespace {
 // value x factor / 2^15, to the nearest integer.
 i32 Scale(i32 value, i32 factor) { return (value * factor + 16384) >> 15; }
 
-constexpr i32 kCosPi4 = 23170;    // cos(pi / 4) x 2^15
-constexpr i32 kTanPi8 = 13573;    // tan(pi / 8) x 2^15
-constexpr i32 kTanPi16 = 6518;    // tan(pi / 16) x 2^15
-constexpr i32 kTan3Pi16 = 21895;  // tan(3 pi / 16) x 2^15
-
 // The rotations are done by their tangent alone, one multiplication a term; what that leaves out
 // is the scaling which the quantiser puts back.
 void Transform(const i32 (&x)[8], i32 (&y)[8]) {

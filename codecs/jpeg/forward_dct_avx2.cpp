@@ -31,15 +31,15 @@ Lanes Scale(Lanes value, i16 factor) {
   const Lanes e0 = s07 + s34, e1 = s16 + s25, e2 = s07 - s34, e3 = s25 - s16;
   v[0] = e0 + e1;
   v[4] = e0 - e1;
-  v[2] = e2 + Scale(e3, -13573);
-  v[6] = Scale(e2, 13573) + e3;
+  v[2] = e2 + Scale(e3, -kTanPi8);
+  v[6] = Scale(e2, kTanPi8) + e3;
 
-  const Lanes f = Scale(d16 - d25, 23170), g = Scale(d16 + d25, 23170);
+  const Lanes f = Scale(d16 - d25, kCosPi4), g = Scale(d16 + d25, kCosPi4);
   const Lanes p = d34 + f, q = d34 - f, r = d07 - g, t = d07 + g;
-  v[1] = t + Scale(p, 6518);
-  v[7] = Scale(t, 6518) - p;
-  v[5] = q + Scale(r, 21895);
-  v[3] = r + Scale(q, -21895);
+  v[1] = t + Scale(p, kTanPi16);
+  v[7] = Scale(t, kTanPi16) - p;
+  v[5] = q + Scale(r, kTan3Pi16);
+  v[3] = r + Scale(q, -kTan3Pi16);
 }
 
 // Swaps rows and columns within each block: three perfect shuffles of all 64 lanes do.
@@ -115,18 +115,18 @@ void TransformAvx2(const BlockPair& samples, const QuantMultipliers& quantiser,
   u32 zero[4];  // two eighths each: 16 bits of the left block, 16 of the right one
 #pragma GCC unroll 4
   for (int quarter = 0; quarter < 4; ++quarter) {
-    __m256i half[2];
+    __m256i eighths[2];
 #pragma GCC unroll 2
     for (int i = 0; i < 2; ++i) {
-      const int eighth = quarter * 2 + i;
-      half[i] = Bits(Zigzag(v, eighth));
-      _mm_store_si128(reinterpret_cast<__m128i*>(&blocks[0].coefficients[eighth * 8]),
-                      _mm256_castsi256_si128(half[i]));
-      _mm_store_si128(reinterpret_cast<__m128i*>(&blocks[1].coefficients[eighth * 8]),
-                      _mm256_extracti128_si256(half[i], 1));
+      const int at = quarter * 2 + i;
+      eighths[i] = Bits(Zigzag(v, at));
+      _mm_store_si128(reinterpret_cast<__m128i*>(&blocks[0].coefficients[at * 8]),
+                      _mm256_castsi256_si128(eighths[i]));
+      _mm_store_si128(reinterpret_cast<__m128i*>(&blocks[1].coefficients[at * 8]),
+                      _mm256_extracti128_si256(eighths[i], 1));
     }
     zero[quarter] = _mm256_movemask_epi8(
-        _mm256_cmpeq_epi8(_mm256_packs_epi16(half[0], half[1]), _mm256_setzero_si256()));
+        _mm256_cmpeq_epi8(_mm256_packs_epi16(eighths[0], eighths[1]), _mm256_setzero_si256()));
   }
   for (int side = 0; side < 2; ++side) {
     u64 zeros = 0;

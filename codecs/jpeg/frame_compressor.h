@@ -5,20 +5,27 @@
 #include "codecs/jpeg/band_coder.h"
 #include "codecs/jpeg/scan_header.h"
 
+// The road of a frame: here its format is chosen and its headers are written (scan_header.h), then
+// band_coder.h goes through its MCUs. Each is read from the source (mcu_input.h), transformed and
+// quantised (forward_dct.h), coded (scan_coder.h, block_coder.h) and handed to the caller
+// (chunked_output.h).
 namespace jpeg {
 
 enum class RtpMode : u8 { kOff, kWithRestarts, kWithoutRestarts };
 
 // One compressor: its settings, which hold for every later frame, and the frame under way.
 struct JpegEncoderContext {
+  JpegEncoderContext() : JpegEncoderContext(BuildSharedHuffmanTables()) {}
+  explicit JpegEncoderContext(const HuffmanTables& standardTables) : huffman(standardTables) {}
+
   StreamFormat stream = StreamFormat::kJpeg;
   std::optional<Sampling> sampling;  // none: the quality decides
   u16 restartInterval = 0;           // in MCUs; 0 = none
   RtpMode rtpMode = RtpMode::kOff;
-  u8 fieldCount = 2;                                    // Motion-JPEG only, like the order
-  bool evenRowsFirst = true;                            // the first field has rows 0, 2, ...
+  u8 fieldCount = 2;          // Motion-JPEG only, like the order
+  bool evenRowsFirst = true;  // the first field has rows 0, 2, ...
+  HuffmanTables huffman;
   std::array<std::optional<QuantTable>, 2> quantisers;  // custom ones, luminance and chrominance
-  HuffmanTables huffman = kStandardHuffmanTables;       // each one as BuildHuffmanCodes takes it
 
   ChunkedOutput output;
   std::optional<ScanCoder> coder;  // set between the first and the last band

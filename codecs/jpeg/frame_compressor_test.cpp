@@ -416,15 +416,42 @@ TEST(JpegBandCompress, TakesCustomTables) {
   const Source source(SourceFormat::kArgb, 64, 48, BusyPicture);
   JpegEncoderContext context;
   context.quantisers[0].emplace().fill(3);
-  context.huffman[kLuminanceAc] = kChrominanceAcHuffman;
+  context.huffman[kLuminanceAc] = BuildHuffmanCodes(kChrominanceAcHuffman);
   const Bytes frame = Compress(context, source.rows);
   EXPECT_EQ(FindSegment(frame, 0xDB)[5], 3);
   EXPECT_EQ(DecodeJpeg(frame).complaint, "");
 
-  context.huffman[kLuminanceAc] = {{0, 1}, {0x00}};  // can only say that a block ends
+  context.huffman[kLuminanceAc] = BuildHuffmanCodes({{0, 1}, {0x00}});  // only ends blocks
   Bytes buffer(100000);
   u32 size = 0;
   EXPECT_EQ(JpegBandCompress(context, WholeFrame(source.rows, buffer), size), kBadParameter);
+}
+
+// Codes of 16 bits that begin with eight ones, so that about every second byte needs an escape.
+std::shared_ptr<const HuffmanCodes> LongestCodes(const HuffmanTable& standard) {
+  HuffmanTable table;
+  std::fill_n(table.counts.begin(), 8, 1);
+  std::fill_n(table.values.begin(), 8, standard.values[0]);  // replaced by the last one below
+  const int count = standard.ValueCount();
+  table.counts[15] = static_cast<u8>(count);
+  std::copy_n(standard.values.begin(), count, table.values.begin() + 8);
+  return BuildHuffmanCodes(table);
+}
+
+TEST(JpegBandCompress, HasRoomForTheLongestCodes) {
+  Source source(SourceFormat::kArgb, 64, 64, BusyPicture);
+  for (u32 random = 1; u8 & byte : source.pixels)
+    byte = (random = random * 1664525 + 1013904223) >> 31 ? 255 : 0;
+  JpegEncoderContext context;
+  context.sampling = Sampling::k420;
+  const Bytes expected = DecodeJpeg(Compress(context, source.rows, 1024)).rgb;
+  context.huffman = {LongestCodes(kLuminanceDcHuffman), LongestCodes(kChrominanceDcHuffman),
+                     LongestCodes(kLuminanceAcHuffman), LongestCodes(kChrominanceAcHuffman)};
+  const Bytes frame = Compress(context, source.rows, 1024);
+  EXPECT_GT(frame.size(), 16 * 1100u) << "an MCU takes more than 1100 bytes";
+  const DecodedJpeg decoded = DecodeJpeg(frame);
+  EXPECT_EQ(decoded.complaint, "");
+  EXPECT_EQ(decoded.rgb, expected);
 }
 
 TEST(JpegBandCompress, ProgressIsToldAndMayStopTheBand) {

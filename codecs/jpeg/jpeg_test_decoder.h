@@ -1,14 +1,11 @@
 #pragma once
 
-// jpeglib.h needs the declarations of stdio.h before it.
-#include <jpeglib.h>
-
 #include <csetjmp>
-#include <cstdio>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "codecs/jpeg/libjpeg.h"
 #include "support/types.h"
 
 // For tests: what an independent decoder makes of a JPEG stream.

@@ -22,8 +22,8 @@ QuantTables BuildRtpQuantTables(u32 divisor);
 // A table in the form that quantises the output of ForwardDct8x8, which it also scales: coefficient
 // c becomes (multiplier x c + half) >> shift, in natural order.
 struct QuantMultipliers {
-  alignas(32) std::array<u16, 64> multipliers;
-  int shift;  // 17 to 28, so that only the upper 16 bits of the product matter
+  alignas(16) std::array<u16, 64> multipliers;
+  int shift;  // 19 to 27, so that only the upper 16 bits of the product matter
 };
 
 QuantMultipliers ScaleQuantTablesForFdct(const QuantTable& table);

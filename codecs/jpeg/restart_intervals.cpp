@@ -4,8 +4,6 @@
 #include <bit>
 
 #include "codecs/jpeg/byte_stuffing.h"
-#include "codecs/jpeg/huffman_codes.h"
-#include "codecs/jpeg/scan_format.h"
 #include "codecs/jpeg/scan_reader.h"
 #include "support/bit_writer.h"
 
@@ -14,8 +12,8 @@ namespace jpeg {
 namespace {
 
 struct Component {
+  std::shared_ptr<const HuffmanCodes> dcCodes;
   HuffmanDecoder dc, ac;
-  HuffmanCodes dcCodes;
   int blocksPerMcu = 1;
   i64 lastDc = 0;
 };
@@ -26,17 +24,20 @@ struct Scan {
   u64 mcuCount = 0;
 };
 
-// The field's own table, or the standard one when it brings none.
-std::optional<HuffmanTable> FindHuffmanTable(const TableSet& tables, int tableClass, int id) {
-  if (id > 1) return std::nullopt;
+// The field's own table, or the standard one when it brings none. Null for a bad table or id.
+std::shared_ptr<const HuffmanCodes> FindHuffmanCodes(const TableSet& tables, int tableClass,
+                                                     int id) {
+  constexpr const HuffmanTable* standard[2][2] = {{&kLuminanceDcHuffman, &kChrominanceDcHuffman},
+                                                  {&kLuminanceAcHuffman, &kChrominanceAcHuffman}};
+  if (id > 1) return nullptr;
   ByteReader reader(tables.Find(static_cast<u8>(tableClass << 4 | id)));
-  if (reader.AtEnd()) return kStandardHuffmanTables[tableClass << 1 | id];
+  if (reader.AtEnd()) return BuildHuffmanCodes(*standard[tableClass][id]);
   HuffmanTable table;
   reader.Skip(1);
   std::ranges::copy(reader.Take(table.counts.size()), table.counts.begin());
-  if (reader.Remaining() > table.values.size()) return std::nullopt;
+  if (reader.Remaining() > table.values.size()) return nullptr;
   std::ranges::copy(reader.Take(reader.Remaining()), table.values.begin());
-  return table;
+  return BuildHuffmanCodes(table);
 }
 
 // The components of both headers stand in the same order.
@@ -46,11 +47,11 @@ bool ReadScan(const MotionJpegField& field, Scan& scan) {
   for (int i = 0; i < scan.componentCount; ++i) {
     Component& component = scan.components[i];
     const u8 tables = field.scanHeader[kScanComponentCount + 2 + 2 * i];
-    const auto dc = FindHuffmanTable(field.huffmanTables, 0, tables >> 4);
-    const auto ac = FindHuffmanTable(field.huffmanTables, 1, tables & 15);
-    if (!dc || !ac || !BuildHuffmanCodes(*dc, component.dcCodes) || !component.dc.Build(*dc) ||
-        !component.ac.Build(*ac))
-      return false;
+    component.dcCodes = FindHuffmanCodes(field.huffmanTables, 0, tables >> 4);
+    const auto acCodes = FindHuffmanCodes(field.huffmanTables, 1, tables & 15);
+    if (!component.dcCodes || !acCodes) return false;
+    component.dc.Build(*component.dcCodes);
+    component.ac.Build(*acCodes);
     // A single component has one block in its MCU, whatever its sampling says.
     if (scan.componentCount == 1) break;
     const u8 sampling = field.frameHeader[kFrameComponentCount + 2 + 3 * i];
@@ -117,7 +118,7 @@ bool JoinInterval(std::span<const u8> data, u64 mcuCount, Scan& scan, BitWriter&
         if (mcu == 0 && block == 0) {
           // Here the difference is the value itself.
           CopyBits(copied, start, writer);
-          if (!PutDifference(component.dcCodes, *difference - component.lastDc, writer))
+          if (!PutDifference(*component.dcCodes, *difference - component.lastDc, writer))
             return false;
           copied = reader;
           component.lastDc = 0;

@@ -5,7 +5,6 @@ namespace jpeg {
 ScanCoder::ScanCoder(const ScanFormat& format)
     : format_(format), writer_(format.HasMarkers()), untilRestart_(format.restartInterval) {
   for (int i = 0; i < 2; ++i) quantisers_[i] = ScaleQuantTablesForFdct(format.quantisers[i]);
-  for (int i = 0; i < 4; ++i) BuildHuffmanCodes(format.huffman[i], codes_[i]);
 }
 
 Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output) {
@@ -20,8 +19,8 @@ Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output
   writer.WriteTo(bytes_.data());
   bool codesFound = true;
   const auto encode = [&](const QuantisedBlock& block, int kind, int& predictor) {
-    codesFound &=
-        EncodeJpegBlock(block, codes_[kind], codes_[kind + kLuminanceAc], predictor, writer);
+    codesFound &= EncodeJpegBlock(block, *format_.huffman[kind],
+                                  *format_.huffman[kind + kLuminanceAc], predictor, writer);
   };
   for (int i = 0; i < luminanceBlocks; ++i)
     encode(pairs[i / 2][i % 2], kLuminanceDc, predictors_[0]);
@@ -31,8 +30,7 @@ Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output
   writer_ = writer;
 
   output.Bytes({bytes_.data(), writer.Next()});
-  if (!codesFound) return kBadParameter;
-  return output.Result();
+  return codesFound ? output.Result() : kBadParameter;
 }
 
 Status ScanCoder::WriteRestartMarker(ChunkedOutput& output) {

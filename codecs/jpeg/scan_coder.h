@@ -32,7 +32,6 @@ class ScanCoder {
   ScanFormat format_;
   TransformRoutine transform_ = PickTransformRoutine();
   std::array<QuantMultipliers, 2> quantisers_;  // luminance, chrominance
-  std::array<HuffmanCodes, 4> codes_;           // by HuffmanKind
   std::array<int, 3> predictors_{};
   JpegBitWriter writer_;
   u16 untilRestart_;

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <array>
-
+#include "codecs/jpeg/huffman_codes.h"
 #include "codecs/jpeg/mcu_input.h"
 #include "codecs/jpeg/quantisation.h"
-#include "codecs/jpeg/standard_tables.h"
 
 namespace jpeg {
 
@@ -13,14 +11,6 @@ enum class StreamFormat : u8 {
   kMotionJpegA,  // each field a JPEG stream with an index of itself
   kMotionJpegB,  // the same without markers and escapes
 };
-
-// The order in which the DHT segment lists the tables: the lowest bit tells chrominance, the next
-// one AC.
-enum HuffmanKind { kLuminanceDc, kChrominanceDc, kLuminanceAc, kChrominanceAc };
-using HuffmanTables = std::array<HuffmanTable, 4>;
-
-inline constexpr HuffmanTables kStandardHuffmanTables{kLuminanceDcHuffman, kChrominanceDcHuffman,
-                                                      kLuminanceAcHuffman, kChrominanceAcHuffman};
 
 // What the headers of a scan announce and its coder keeps to.
 struct ScanFormat {

@@ -84,10 +84,11 @@ class HeaderWriter {
     const u32 offset = Marker(0xC4);
     const int step = format_.gray ? 2 : 1;  // passes over the chrominance tables
     int length = 2;
-    for (int kind = 0; kind < 4; kind += step) length += 17 + format_.huffman[kind].ValueCount();
+    for (int kind = 0; kind < 4; kind += step)
+      length += 17 + format_.huffman[kind]->table.ValueCount();
     output_.Big(static_cast<u16>(length));
     for (int kind = 0; kind < 4; kind += step) {
-      const HuffmanTable& table = format_.huffman[kind];
+      const HuffmanTable& table = format_.huffman[kind]->table;
       output_.Big(static_cast<u8>(kind / 2 << 4 | kind % 2));
       output_.Bytes(table.counts);
       output_.Bytes(std::span(table.values).first(table.ValueCount()));

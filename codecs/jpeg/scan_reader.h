@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "codecs/jpeg/standard_tables.h"
+#include "codecs/jpeg/huffman_codes.h"
 #include "support/byte_order.h"
 
 namespace jpeg {
@@ -53,8 +53,7 @@ class HuffmanDecoder {
     u8 value = 0;
   };
 
-  // False when the table has more codes than their lengths have room for.
-  bool Build(const HuffmanTable& table);
+  void Build(const HuffmanCodes& codes);
 
   // The code at the top of the next 32 bits.
   Symbol Decode(u32 bits) const {

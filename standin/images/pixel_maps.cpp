@@ -79,11 +79,13 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
 
   const Palette sourcePalette = PaletteOf(source), destinationPalette = PaletteOf(destination);
   const i32 unit = PixelsPerUnit(to);
-  const bool sameBytes = from == to && unit == 1 && sourcePalette == destinationPalette &&
-                         columns.back() - columns.front() == copied - 1 &&
-                         WidthOf(sourceRect) == WidthOf(destinationRect);
   // Pixels that share bytes with the first one are read first and written back with it.
   const i32 lead = (visible.left - destination.bounds.left) % unit;
+  const bool wholeUnits = lead == 0 && columns[0] % unit == 0 &&
+                          (copied % unit == 0 || visible.right == destination.bounds.right);
+  const bool sameBytes = from == to && wholeUnits && sourcePalette == destinationPalette &&
+                         columns.back() - columns.front() == copied - 1 &&
+                         WidthOf(sourceRect) == WidthOf(destinationRect);
   std::vector<Argb> read(width), written(lead + copied);
   for (i32 y = visible.top; y < visible.bottom; ++y) {
     const i32 row =

@@ -27,6 +27,17 @@ Argb ToRgb(Ycbcr c, u8 alpha = 255) {
           ToByte((y + 132201 * cb) >> 16)};
 }
 
+// 'yuvu' uses all 256 levels of a byte, the other formats 219 for luma and 224 for chroma.
+int Stretch(int value, int from, int to) { return (2 * value * to + from) / (2 * from); }
+Ycbcr ToAllLevels(Ycbcr c) {
+  return {Stretch(c.y - 16, 219, 255), 128 + Stretch(c.cb - 128 + 224, 224, 255) - 255,
+          128 + Stretch(c.cr - 128 + 224, 224, 255) - 255};
+}
+Ycbcr FromAllLevels(Ycbcr c) {
+  return {16 + Stretch(c.y, 255, 219), 128 + Stretch(c.cb - 128 + 255, 255, 224) - 224,
+          128 + Stretch(c.cr - 128 + 255, 255, 224) - 224};
+}
+
 // Byte positions of Y0, Cb, Y1 and Cr in four bytes, and what the chroma bytes have added.
 struct PairLayout {
   int y0, cb, y1, cr, chromaFlip;
@@ -48,8 +59,11 @@ void ReadPairs(FourCC format, const u8* row, std::span<Argb> pixels) {
 void WritePairs(FourCC format, std::span<const Argb> pixels, u8* row) {
   const PairLayout at = LayoutOf(format);
   for (std::size_t x = 0; x < pixels.size(); x += 2) {
-    const Ycbcr a = FromRgb(pixels[x]);
-    const Ycbcr b = x + 1 < pixels.size() ? FromRgb(pixels[x + 1]) : a;
+    const auto convert = [&](Argb pixel) {
+      return format == 'yuvu' ? ToAllLevels(FromRgb(pixel)) : FromRgb(pixel);
+    };
+    const Ycbcr a = convert(pixels[x]);
+    const Ycbcr b = x + 1 < pixels.size() ? convert(pixels[x + 1]) : a;
     u8* pair = row + x * 2;
     pair[at.y0] = ToByte(a.y);
     pair[at.y1] = ToByte(b.y);

@@ -28,7 +28,7 @@ data 'thui' 5 0001 FFfe
 
   const Resource* codec = set.Find('cdci', -19131);
   ASSERT_TRUE(codec && codec->bytes.size() == sizeof(CodecTraits));
-  EXPECT_EQ(codec->bytes[0], 12);
+  EXPECT_EQ(codec->bytes[0], 4);
   EXPECT_EQ(reinterpret_cast<const CodecTraits*>(codec->bytes.data())->depthFlags, 0x460u);
 
   const Resource* strings = set.Find('STR#', 128);

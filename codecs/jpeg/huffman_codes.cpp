@@ -1,0 +1,27 @@
+#include "codecs/jpeg/huffman_codes.h"
+
+namespace jpeg {
+
+std::shared_ptr<const HuffmanCodes> BuildHuffmanCodes(const HuffmanTable& table) {
+  if (table.ValueCount() > 256) return nullptr;
+  const auto codes = std::make_shared<HuffmanCodes>();
+  codes->table = table;
+  u32 code = 0;
+  const u8* value = table.values.data();
+  for (int length = 1; length <= 16; ++length) {
+    code <<= 1;
+    for (int i = 0; i < table.counts[length - 1]; ++i, ++code, ++value) {
+      const int amplitudeBits = *value & 15;
+      codes->symbols[*value] = {code << amplitudeBits, length + amplitudeBits};
+    }
+    if (code >= 1u << length) return nullptr;
+  }
+  return codes;
+}
+
+HuffmanTables BuildSharedHuffmanTables() {
+  return {BuildHuffmanCodes(kLuminanceDcHuffman), BuildHuffmanCodes(kChrominanceDcHuffman),
+          BuildHuffmanCodes(kLuminanceAcHuffman), BuildHuffmanCodes(kChrominanceAcHuffman)};
+}
+
+}  // namespace jpeg

@@ -1,0 +1,212 @@
+#include <zlib.h>
+
+#include <algorithm>
+
+#include "codecs/jpeg/jpeg_test_decoder.h"
+#include "codecs/jpeg/motion_jpeg_header.h"
+#include "host/component_call.h"
+#include "host/image_codec_calls.h"
+#include "host/images.h"
+#include "host/offscreens.h"
+#include "host/owned_handle.h"
+#include "standin/host_test.h"
+
+namespace {
+
+// What this compressor answers beyond what every compressor does.
+COMPONENT_CALL(256, CallJpegSetSampling,
+               ComponentResult(Instance, i16 horizontalY, i16 verticalY, i16 horizontalCb,
+                               i16 verticalCb, i16 horizontalCr, i16 verticalCr));
+COMPONENT_CALL(257, CallJpegSetRestartInterval, ComponentResult(Instance, u16 interval));
+COMPONENT_CALL(258, CallJpegSetHuffmanTable,
+               ComponentResult(Instance, i16 tableClass, u8 kind, const u8* counts,
+                               const u8* values));
+COMPONENT_CALL(259, CallJpegSetQuantTable, ComponentResult(Instance, i16 tableClass, const u8*));
+
+class JpegComponent : public HostTest {
+ protected:
+  static constexpr i16 kWidth = 35, kHeight = 21;
+
+  void SetUp() override {
+    HostTest::SetUp();
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) {
+        u8* pixel = &pixels_[4 * (y * kWidth + x)];
+        pixel[1] = static_cast<u8>(7 * x + 3 * y);
+        pixel[2] = static_cast<u8>(2 * x + 11 * y);
+        pixel[3] = static_cast<u8>(x * x + 5 * y);
+      }
+    constexpr Rect bounds{0, 0, kHeight, kWidth};
+    ASSERT_EQ(
+        HostOffscreenNewFromPixels(&source_, 32, &bounds, nullptr, nullptr, 0, pixels_, 4 * kWidth),
+        kSuccess);
+    description_.Reset(HostHandleNewA(0));
+  }
+  void TearDown() override {
+    HostOffscreenRelease(source_);
+    description_.Reset(nullptr);
+    HostTest::TearDown();
+  }
+
+  // Compresses the source; codec 0 takes the type's component.
+  std::span<const u8> Compress(FourCC type, i16 depth, u32 codec = 0) {
+    frame_.assign(100000, 0);
+    EXPECT_EQ(HostImageCompress(HostOffscreenPixmap(source_), nullptr, depth, 512, type, codec,
+                                nullptr, 0, 0, nullptr, nullptr, description_.Get(), frame_.data()),
+              kSuccess);
+    return std::span(frame_).first(Description().dataSize);
+  }
+
+  const ImageFormatDesc& Description() const {
+    return *static_cast<const ImageFormatDesc*>(*description_.Get());
+  }
+
+  u8 pixels_[4 * kWidth * kHeight]{};
+  Offscreen source_ = nullptr;
+  OwnedHandle description_;
+  std::vector<u8> frame_;
+};
+
+TEST_F(JpegComponent, CompressesAPictureToTheKnownBytes) {
+  const auto frame = Compress('jpeg', 32);
+  EXPECT_EQ(frame.size(), 1089u);
+  EXPECT_EQ(crc32(0, frame.data(), static_cast<uInt>(frame.size())), 0xCC847FEFu);
+}
+
+TEST_F(JpegComponent, CompressesGrayFromA32BitSource) {
+  const DecodedJpeg decoded = DecodeJpeg(Compress('jpeg', 40));
+  EXPECT_EQ(decoded.complaint, "");
+  EXPECT_EQ(decoded.width, kWidth);
+  EXPECT_TRUE(decoded.rgb[0] == decoded.rgb[1] && decoded.rgb[1] == decoded.rgb[2]);
+}
+
+TEST_F(JpegComponent, ReadsVideoPixelsAsTheyAre) {
+  struct Case {
+    FourCC format;
+    u8 pixels[4], rgb[3];
+  };
+  for (const Case& c :
+       {Case{'yuvs', {81, 90, 81, 240}, {254, 0, 0}}, Case{'2vuy', {90, 81, 240, 81}, {254, 0, 0}},
+        Case{'yuvu', {100, 20, 100, 226}, {58, 115, 135}},
+        Case{'v408', {90, 81, 240, 255}, {254, 0, 0}},
+        Case{'r408', {255, 65, 90, 240}, {254, 0, 0}}}) {
+    std::vector<u8> pixels(16 * 64);
+    for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = c.pixels[i % 4];
+    const Rect bounds{0, 0, 16, 16};
+    HostOffscreenRelease(source_);
+    ASSERT_EQ(HostOffscreenNewFromPixels(&source_, c.format, &bounds, nullptr, nullptr, 0,
+                                         pixels.data(), 64),
+              kSuccess);
+    const DecodedJpeg decoded = DecodeJpeg(Compress('jpeg', 24));
+    ASSERT_EQ(decoded.complaint, "");
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(decoded.rgb[i], c.rgb[i], 4) << std::hex << c.format;
+  }
+}
+
+TEST_F(JpegComponent, HandsOnWhatASmallBufferHolds) {
+  const auto whole = Compress('jpeg', 32);
+  const std::vector<u8> expected = DecodeJpeg(whole).rgb;
+  std::vector<u8> stream, buffer(1000);
+  const CodecFlushRecord flush{[](void* data, i32 count, void* refCon) -> Status {
+                                 const u8* bytes = static_cast<const u8*>(data);
+                                 auto* to = static_cast<std::vector<u8>*>(refCon);
+                                 to->insert(to->end(), bytes, bytes + count);
+                                 return kSuccess;
+                               },
+                               &stream};
+  ASSERT_EQ(HostImageCompress(HostOffscreenPixmap(source_), nullptr, 32, 512, 'jpeg', 0, nullptr, 0,
+                              static_cast<i32>(buffer.size()), &flush, nullptr, description_.Get(),
+                              buffer.data()),
+            kSuccess);
+  EXPECT_EQ(static_cast<std::size_t>(Description().dataSize), stream.size());
+  EXPECT_EQ(DecodeJpeg(stream).rgb, expected);
+}
+
+TEST_F(JpegComponent, MotionJpegTellsItsFields) {
+  for (const FourCC type : {'mjpa', 'mjpb', 'avr ', 'dmb1'}) {
+    const auto frame = Compress(type, 32);
+    OwnedHandle fields;
+    ASSERT_EQ(HostImageDescGetExtension(description_.Get(), fields.Out(), 'fiel', 1), kSuccess);
+    EXPECT_EQ(LoadBig<u16>(*fields.Get()), 0x0201) << "two, even rows first";
+    ByteReader reader(frame);
+    if (type != 'mjpb') reader.Skip(40);
+    const auto header = jpeg::ReadMotionJpegHeader(reader);
+    ASSERT_TRUE(header);
+    EXPECT_GT(header->nextFieldOffset, 0u);
+    EXPECT_LT(header->nextFieldOffset, frame.size());
+    if (type != 'mjpb') {
+      EXPECT_EQ(DecodeJpeg(frame.first(header->fieldSize)).height, 11);
+      EXPECT_EQ(DecodeJpeg(frame.subspan(header->nextFieldOffset)).height, 10);
+    }
+  }
+}
+
+TEST_F(JpegComponent, PassesOnTheGammaOfTheSource) {
+  HostPixmapSetOption(HostOffscreenPixmap(source_), 0x00023333);
+  Compress('jpeg', 24);
+  OwnedHandle gamma;
+  ASSERT_EQ(HostImageDescGetExtension(description_.Get(), gamma.Out(), 'gama', 1), kSuccess);
+  EXPECT_EQ(LoadBig<u32>(*gamma.Get()), 0x00023333u);
+}
+
+TEST_F(JpegComponent, SettingsHoldUntilTheyAreChanged) {
+  const Instance codec = HostComponentOpenDefault('imco', 'jpeg');
+  ASSERT_NE(codec, 0u);
+  const auto compress = [&] {
+    const auto frame = Compress('jpeg', 32, codec);
+    EXPECT_EQ(DecodeJpeg(frame).complaint, "");
+    return std::vector<u8>(frame.begin(), frame.end());
+  };
+  const std::vector<u8> standard = compress();
+
+  const u8 counts[16]{0, 0, 0, 12}, sizes[12]{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11};
+  u8 steps[64]{};
+  ASSERT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, counts, sizes), kSuccess);
+  ASSERT_EQ(CallJpegSetQuantTable(codec, 0, steps), kSuccess);
+  ASSERT_EQ(CallJpegSetSampling(codec, 2, 1, 1, 1, 1, 1), kSuccess);
+  ASSERT_EQ(CallJpegSetRestartInterval(codec, 2), kSuccess);
+  const std::vector<u8> custom = compress();
+  const auto contains = [&](std::initializer_list<u8> bytes) {
+    return std::ranges::search(custom, bytes).begin() != custom.end();
+  };
+  EXPECT_TRUE(contains({0xFF, 0xDB, 0, 132, 0, 1, 1, 1})) << "steps of 0 count as 1";
+  EXPECT_TRUE(contains({0xFF, 0xC4, 1, 0xA2, 0, 0, 0, 0, 12}));
+  EXPECT_TRUE(contains({0xFF, 0xDD, 0, 4, 0, 2}));
+  EXPECT_TRUE(contains({0, kHeight, 0, kWidth, 3, 1, 0x21}));
+
+  // What is refused changes nothing.
+  const u8 tooMany[16]{3}, tooLarge[12]{16};
+  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, tooMany, sizes), kBadParameter);
+  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, counts, tooLarge), kBadParameter);
+  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 2, 1, counts, sizes), kBadParameter);
+  EXPECT_EQ(CallJpegSetQuantTable(codec, 2, steps), kBadParameter);
+  EXPECT_EQ(CallJpegSetSampling(codec, 1, 2, 1, 1, 1, 1), kBadParameter);
+  EXPECT_EQ(CallJpegSetSampling(codec, 2, 2, 2, 1, 1, 1), kBadParameter);
+  EXPECT_EQ(compress(), custom);
+
+  CallJpegSetHuffmanTable(codec, 0, 1, nullptr, nullptr);
+  CallJpegSetQuantTable(codec, 0, nullptr);
+  CallJpegSetSampling(codec, 2, 2, 1, 1, 1, 1);
+  CallJpegSetRestartInterval(codec, 0);
+  EXPECT_EQ(compress(), standard);
+  HostComponentCloseInstance(codec);
+}
+
+TEST_F(JpegComponent, AnswersForItsSubtype) {
+  const Instance formatB = HostComponentOpenDefault('imco', 'mjpb');
+  EXPECT_EQ(CallJpegSetRestartInterval(formatB, 2), kSelectorUnsupported);
+  CodecTraits traits;
+  EXPECT_EQ(CallImageCodecGetInfo(formatB, &traits), kSuccess);
+  EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]), "Motion JPEG B");
+  const Rect rect{0, 0, 480, 640};
+  u32 size = 0;
+  EXPECT_EQ(CallImageCodecMaxCompressionSize(formatB, nullptr, &rect, 32, 2000, &size), kSuccess)
+      << "a quality above the best one counts as the best";
+  EXPECT_EQ(CallImageCodecMaxCompressionSize(formatB, nullptr, &rect, 16, 512, &size),
+            kBadParameter);
+  EXPECT_EQ(CallImageCodecMaxCompressionSize(formatB, nullptr, &rect, 32, 512, nullptr),
+            kBadParameter);
+  HostComponentCloseInstance(formatB);
+}
+
+}  // namespace

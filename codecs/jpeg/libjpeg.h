@@ -1,0 +1,8 @@
+#pragma once
+
+// libjpeg is the yardstick of tests and benchmarks; the library itself does without it. Its header
+// needs the declarations of the other one.
+// clang-format off
+#include <cstdio>
+#include <jpeglib.h>
+// clang-format on

@@ -1,0 +1,73 @@
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+#include "host/images.h"
+#include "host/offscreens.h"
+#include "host/owned_handle.h"
+#include "tool/commands.h"
+#include "tool/ppm.h"
+
+namespace {
+
+int Fail(const char* file, const char* reason) {
+  std::fprintf(stderr, "lumetra: %s: %s\n", file, reason);
+  return 1;
+}
+
+// The picture as a JPEG stream; empty on an error, which status tells.
+std::vector<u8> Compress(Picture& picture, u32 quality, Status* status) {
+  const Rect bounds{0, 0, picture.height, picture.width};
+  Offscreen source = nullptr;
+  *status = HostOffscreenNewFromPixels(&source, 32, &bounds, nullptr, nullptr, 0,
+                                       picture.argb.data(), 4 * picture.width);
+  if (*status != kSuccess) return {};
+  const PixMapHandle map = HostOffscreenPixmap(source);
+  const OwnedHandle description(HostHandleNewA(0));
+  std::vector<u8> stream;
+  u32 size = 0;
+  *status = HostImageMaxCompressionSize(map, nullptr, 24, quality, 'jpeg', 0, &size);
+  if (*status == kSuccess) {
+    stream.resize(size);
+    *status = HostImageCompress(map, nullptr, 24, quality, 'jpeg', 0, nullptr, 0, 0, nullptr,
+                                nullptr, description.Get(), stream.data());
+  }
+  if (*status == kSuccess)
+    stream.resize(static_cast<const ImageFormatDesc*>(*description.Get())->dataSize);
+  HostOffscreenRelease(source);
+  return stream;
+}
+
+}  // namespace
+
+int ConvertPicture(int count, char** arguments) {
+  u32 quality = 512;
+  if (count == 4 && std::strcmp(arguments[2], "--quality") == 0) {
+    const char* end = arguments[3] + std::strlen(arguments[3]);
+    const auto [stop, error] = std::from_chars(arguments[3], end, quality);
+    if (error != std::errc() || stop != end || quality > 1024) return 2;
+  } else if (count != 2) {
+    return 2;
+  }
+  const char *from = arguments[0], *to = arguments[1];
+
+  std::ifstream input(from, std::ios::binary);
+  if (!input) return Fail(from, "cannot be opened");
+  const std::vector<char> file{std::istreambuf_iterator<char>(input), {}};
+  auto picture = ReadPpm({reinterpret_cast<const u8*>(file.data()), file.size()});
+  if (!picture) return Fail(from, "is not a whole PPM picture of 8 bits a sample (P6)");
+
+  Status status;
+  const std::vector<u8> stream = Compress(*picture, quality, &status);
+  if (status != kSuccess) {
+    std::fprintf(stderr, "lumetra: %s: cannot be compressed, status %d\n", from, status);
+    return 1;
+  }
+  std::ofstream output(to, std::ios::binary);
+  output.write(reinterpret_cast<const char*>(stream.data()),
+               static_cast<std::streamsize>(stream.size()));
+  output.close();
+  return output ? 0 : Fail(to, "cannot be written");
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <algorithm>
+#include <cctype>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "support/types.h"
+
+// A picture as the pixel maps of the host hold it: A R G B, rows without gaps.
+struct Picture {
+  i16 width, height;
+  std::vector<u8> argb;
+};
+
+// Reads a binary PPM file ("P6") with up to 8 bits a sample; nothing when it is anything else, cut
+// short, or larger than a pixel map can be.
+inline std::optional<Picture> ReadPpm(std::span<const u8> file) {
+  std::size_t at = 2;
+  const auto number = [&]() -> int {
+    while (at < file.size() && (std::isspace(file[at]) || file[at] == '#')) {
+      if (file[at] == '#')
+        while (at < file.size() && file[at] != '\n') ++at;
+      else
+        ++at;
+    }
+    int value = 0;
+    for (; at < file.size() && std::isdigit(file[at]); ++at)
+      value = std::min(value * 10 + file[at] - '0', 100000);
+    return value;
+  };
+  if (file.size() < 2 || file[0] != 'P' || file[1] != '6') return std::nullopt;
+  const int width = number(), height = number(), most = number();
+  ++at;  // the one space before the samples
+  if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX || most < 1 || most > 255)
+    return std::nullopt;
+  const std::size_t pixels = std::size_t(width) * height;
+  if (at > file.size() || (file.size() - at) / 3 < pixels) return std::nullopt;
+
+  Picture picture{static_cast<i16>(width), static_cast<i16>(height), std::vector<u8>(4 * pixels)};
+  const u8* from = &file[at];
+  for (std::size_t i = 0; i < pixels; ++i)
+    for (int channel = 0; channel < 3; ++channel)
+      picture.argb[4 * i + 1 + channel] =
+          static_cast<u8>((std::min<int>(*from++, most) * 255 + most / 2) / most);
+  return picture;
+}
