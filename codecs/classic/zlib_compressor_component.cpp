@@ -42,7 +42,7 @@ ComponentResult ZlibCompressPartial(ZlibCompressorGlobals* compressor, const u8*
                                     u32* outputSize, u32* outputTotal, Bool8 finish, Bool8* done) {
   zlib::Compressor::Buffers buffers{*nextInput,  *inputSize,  *inputTotal,
                                     *nextOutput, *outputSize, *outputTotal};
-  bool complete = *done != 0;
+  bool complete = false;
   const Status status = compressor->stream.CompressPartial(buffers, finish != 0, complete);
   *nextInput = buffers.input;
   *inputSize = buffers.inputSize;
@@ -50,7 +50,7 @@ ComponentResult ZlibCompressPartial(ZlibCompressorGlobals* compressor, const u8*
   *nextOutput = buffers.output;
   *outputSize = buffers.outputSize;
   *outputTotal = buffers.outputTotal;
-  *done = complete;
+  if (status == kSuccess) *done = complete;
   return status;
 }
 

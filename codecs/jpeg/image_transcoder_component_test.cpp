@@ -60,6 +60,7 @@ TEST_F(ImageTranscoders, ConvertMotionJpegBothWays) {
   const Bytes b = Transcode(Describe('mjpa', 32, 16, 24), 'mjpb', frame, &inB);
   EXPECT_EQ(In(inB).codecType, FourCC{'mjpb'});
   EXPECT_EQ(In(inB).vendor, FourCC{'brnl'});
+  EXPECT_EQ(0, std::memcmp(In(inB).name, "\15Motion JPEG B", 14));
   EXPECT_EQ(In(inB).width, 32);
 
   const Bytes a = Transcode(inB, 'mjpa', b, &inA);
