@@ -99,7 +99,7 @@ INT_PTR RecordDialog(HINSTANCE module, const wchar_t*, LPARAM) {
 
 }  // namespace
 
-TEST(ResourceChain, SearchesTheModuleAndReleasesItself) {
+TEST(ResourceChain, SearchesResourceLibrariesThenTheModule) {
   const HMODULE module = GetModuleHandleA(nullptr);
   dialogBoxHandler = RecordDialog;
   asked.clear();
@@ -126,9 +126,8 @@ TEST(ResourceChain, SearchesTheModuleAndReleasesItself) {
   EXPECT_FALSE(ResourceChainIsReady(module));
   EXPECT_EQ(ResourceChainCount(module), 0);
   dialogBoxHandler = nullptr;
-}
 
-TEST(ResourceChain, HoldsTheLocalizedLibraryThenThePlainOne) {
+  // The same with resource libraries beside the program: the localized one comes first.
   const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
   const std::string name = program.filename();
   const std::filesystem::path resources = program.string() + ".Resources";
@@ -140,7 +139,6 @@ TEST(ResourceChain, HoldsTheLocalizedLibraryThenThePlainOne) {
   std::filesystem::copy_file(any, resources / "en.lproj" / (name + "Localized.dll"),
                              std::filesystem::copy_options::overwrite_existing);
 
-  const HMODULE module = GetModuleHandleA(nullptr);
   EXPECT_TRUE(InitResourceChain(module, kLoadPlainLibrary | kLoadLocalizedLibrary));
   EXPECT_EQ(ResourceChainCount(module), 4);
   EXPECT_EQ(BaseFileName(ModulePath(ResourceChainModule(module, 0))), name + "Localized.dll");

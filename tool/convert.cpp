@@ -69,5 +69,7 @@ int ConvertPicture(int count, char** arguments) {
   output.write(reinterpret_cast<const char*>(stream.data()),
                static_cast<std::streamsize>(stream.size()));
   output.close();
-  return output ? 0 : Fail(to, "cannot be written");
+  if (!output) return Fail(to, "cannot be written");
+  std::printf("%s: %d x %d, %zu bytes\n", to, picture->width, picture->height, stream.size());
+  return 0;
 }

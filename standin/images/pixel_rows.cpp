@@ -51,8 +51,9 @@ void ReadPairs(FourCC format, const u8* row, std::span<Argb> pixels) {
   const PairLayout at = LayoutOf(format);
   for (std::size_t x = 0; x < pixels.size(); ++x) {
     const u8* pair = row + x / 2 * 4;
-    pixels[x] = ToRgb(
-        {pair[x % 2 ? at.y1 : at.y0], pair[at.cb] ^ at.chromaFlip, pair[at.cr] ^ at.chromaFlip});
+    const Ycbcr stored{pair[x % 2 ? at.y1 : at.y0], pair[at.cb] ^ at.chromaFlip,
+                       pair[at.cr] ^ at.chromaFlip};
+    pixels[x] = ToRgb(format == 'yuvu' ? FromAllLevels(stored) : stored);
   }
 }
 
