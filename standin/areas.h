@@ -16,6 +16,7 @@ void ServeColourTables(RoutineTable& host);
 void ServeImageDescriptions(RoutineTable& host);
 void ServeCodecs(RoutineTable& host);
 void ServeImages(RoutineTable& host);
+void ServeTranscoding(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
@@ -41,6 +42,7 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServeImageDescriptions,
     ServeCodecs,
     ServeImages,
+    ServeTranscoding,
     ServePorts,
     ServePictures,
     ServeTexts,
