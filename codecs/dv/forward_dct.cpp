@@ -109,8 +109,9 @@ bool FieldsDiffer(const BlockCoding& block, bool isLuma) {
   return excess[0] + excess[1] + excess[2] + excess[3] >= (isLuma ? 50 : 10);
 }
 
+// Not inlined: the compiler would take the values out of vector registers, one slow step for each.
 template <int mode>
-void PutInScanOrder(const i16* turned, i16* values) {
+[[gnu::noinline]] void PutInScanOrder(const i16* turned, i16* values) {
 #pragma GCC unroll 64
   for (int i = 0; i < 64; ++i) values[i] = turned[kTurned.scan[mode][i]];
 }
