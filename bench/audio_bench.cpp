@@ -1,50 +1,53 @@
 #include <benchmark/benchmark.h>
 
 #include <cstring>
+#include <functional>
+#include <memory>
 #include <string>
-#include <vector>
 
+#include "codecs/audio/g711.h"
+#include "codecs/audio/ima_adpcm.h"
+#include "codecs/audio/ms_adpcm.h"
+#include "codecs/audio/sound_file_in_memory.h"
+#include "codecs/audio/test_sounds.h"
 #include "codecs/audio/wide_pcm.h"
+
+// Each converter on a minute of stereo sound, in samples a second. PCM stands beside a copy of the
+// wide form's bytes, the others beside libsndfile, which converts the same sound to and from
+// memory.
 
 namespace {
 
-using audio::WideForm;
+using audio::SoundFileInMemory, audio::WideForm;
+using Bytes = std::vector<u8>;
 
-constexpr std::size_t kSamples = 60 * 48000 * 2;  // a minute in stereo
+constexpr std::size_t kSamples = 60 * 48000 * 2;
 
-void Rate(benchmark::State& state) {
-  state.counters["samples"] = benchmark::Counter(static_cast<f64>(state.iterations() * kSamples),
-                                                 benchmark::Counter::kIsRate);
+const std::vector<i16>& Sound() {
+  static const std::vector<i16> sound = audio::LivelySound(kSamples / 2, 2);
+  return sound;
 }
 
-void Copy(benchmark::State& state, u32 bytesPerSample) {
-  std::vector<u8> from(kSamples * bytesPerSample, 1), to(from.size());
-  for (auto _ : state) {
-    std::memcpy(to.data(), from.data(), from.size());
-    benchmark::ClobberMemory();
-  }
-  Rate(state);
+void Time(const std::string& name, std::function<void()> convert) {
+  benchmark::RegisterBenchmark(name.c_str(), [convert](benchmark::State& state) {
+    for (auto _ : state) {
+      convert();
+      benchmark::ClobberMemory();
+    }
+    state.counters["samples"] = benchmark::Counter(static_cast<f64>(state.iterations()) * kSamples,
+                                                   benchmark::Counter::kIsRate);
+  });
 }
 
-void Widen(benchmark::State& state, WideForm form, std::endian order, u32 bits, Vectors vectors) {
-  std::vector<u8> pcm(kSamples * bits / 8, 1), wide(kSamples * BytesPerSample(form));
-  for (auto _ : state) {
-    audio::WidenPcm(pcm, bits, form, order, wide, vectors);
-    benchmark::ClobberMemory();
-  }
-  Rate(state);
+// Every converter with vectors in its two forms.
+void TimeBoth(const std::string& name, const std::function<void(Vectors)>& convert) {
+  Time(name, [convert] { convert(BestVectors()); });
+  Time(name + "/plain", [convert] { convert(Vectors::kPlain); });
 }
 
-void Narrow(benchmark::State& state, WideForm form, std::endian order, u32 bits, Vectors vectors) {
-  std::vector<u8> pcm(kSamples * bits / 8), wide(kSamples * BytesPerSample(form), 1);
-  for (auto _ : state) {
-    audio::NarrowPcm(wide, form, order, {}, bits, pcm, vectors);
-    benchmark::ClobberMemory();
-  }
-  Rate(state);
-}
-
-const bool registered = [] {
+void RegisterPcm() {
+  static const Bytes pcm = audio::BytesOf(Sound());
+  static Bytes out(pcm.size()), wide(kSamples * 8), copy(wide.size());
   const struct {
     const char* name;
     WideForm form;
@@ -53,20 +56,63 @@ const bool registered = [] {
                {"in24", WideForm::kInteger24},
                {"in32", WideForm::kInteger32}};
   for (const auto& [name, form] : forms) {
-    const std::string wide = name;
-    benchmark::RegisterBenchmark(("copy/" + wide).c_str(), Copy, BytesPerSample(form));
-    for (const auto& [label, order] :
-         {std::pair{"big", std::endian::big}, std::pair{"little", std::endian::little}})
-      for (const u32 bits : {16u, 8u})
-        for (const auto& [kernel, vectors] :
-             {std::pair{"", Vectors::kAvx2}, std::pair{"/plain", Vectors::kPlain}}) {
-          const std::string tail = "/" + wide + "/" + label + "/" + std::to_string(bits) + kernel;
-          benchmark::RegisterBenchmark(("widen" + tail).c_str(), Widen, form, order, bits, vectors);
-          benchmark::RegisterBenchmark(("narrow" + tail).c_str(), Narrow, form, order, bits,
-                                       vectors);
-        }
+    const std::span<u8> room = std::span(wide).first(kSamples * BytesPerSample(form));
+    Time(std::string("pcm/copy/") + name,
+         [room] { std::memcpy(copy.data(), room.data(), room.size()); });
+    TimeBoth(std::string("pcm/to/") + name, [room, form](Vectors vectors) {
+      audio::WidenPcm(pcm, 16, form, std::endian::big, room, vectors);
+    });
+    TimeBoth(std::string("pcm/from/") + name, [room, form](Vectors vectors) {
+      audio::NarrowPcm(room, form, std::endian::big, {}, 16, out, vectors);
+    });
   }
-  return true;
-}();
+}
+
+void RegisterFile(const std::string& name, int format, int channels, bool reads) {
+  const auto file = std::make_shared<SoundFileInMemory>();
+  file->Write(format, channels, Sound());
+  Time(name + "/libsndfile", [=] {
+    static std::vector<i16> samples(kSamples);
+    if (reads)
+      file->ReadInto(samples);
+    else
+      file->Write(format, channels, Sound());
+  });
+}
+
+void RegisterCoders() {
+  static const Bytes pcm = audio::BytesOf(Sound());
+  static Bytes out(pcm.size());
+  TimeBoth("alaw/encode", [](Vectors vectors) { audio::EncodeALaw(pcm, out, vectors); });
+  RegisterFile("alaw/encode", SF_FORMAT_RAW | SF_FORMAT_ALAW, 2, false);
+  TimeBoth("ulaw/encode", [](Vectors vectors) { audio::EncodeMuLaw(pcm, out, vectors); });
+  RegisterFile("ulaw/encode", SF_FORMAT_RAW | SF_FORMAT_ULAW, 2, false);
+
+  for (const int channels : {1, 2}) {
+    const std::string tail = channels == 1 ? "/mono" : "/stereo";
+    Time("ima/encode" + tail, [channels] {
+      audio::ImaChannel states[2];
+      audio::EncodeIma4(pcm, std::span(states).first(channels), out);
+    });
+    RegisterFile("ima/encode" + tail, SF_FORMAT_AIFF | SF_FORMAT_IMA_ADPCM, channels, false);
+
+    SoundFileInMemory file;
+    file.Write(SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, Sound());
+    audio::WaveParts wave = audio::PartsOf(file.Bytes());
+    audio::BlockLayout layout{};
+    audio::ReadWaveImaFormat(wave.format, layout);
+    Time("ima/decode" + tail, [=] { audio::DecodeWaveIma(layout, wave.data, 16, out); });
+    RegisterFile("ima/decode" + tail, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, true);
+
+    file.Write(SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, Sound());
+    wave = audio::PartsOf(file.Bytes());
+    audio::MsAdpcmFormat format{};
+    audio::ReadMsAdpcmFormat(wave.format, format);
+    Time("ms-adpcm/decode" + tail, [=] { audio::DecodeMsAdpcm(format, wave.data, 16, out); });
+    RegisterFile("ms-adpcm/decode" + tail, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, true);
+  }
+}
+
+const bool registered = (RegisterPcm(), RegisterCoders(), true);
 
 }  // namespace

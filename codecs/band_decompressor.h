@@ -81,22 +81,6 @@ FrameRecord& FrameRecordOf(const BandDrawRecord* band) {
   return *static_cast<FrameRecord*>(band->frameRecord);
 }
 
-// Row: selector -3 answers 1 for what the decompressor has a handler for, and for the rest what the
-// base codec answers.
-struct CanDoOrAskBaseCodec {
-  static constexpr i16 selector = -3;
-  template <class Table>
-  static ComponentResult Answer(BandDecompressor* decompressor, i16 asked) {
-    if (Table::Answers(asked)) return 1;
-    if (!decompressor || decompressor->baseCodec == 0) return 0;
-    return CallComponentCanDo(decompressor->baseCodec, asked);
-  }
-  template <class Table>
-  static SelectorTableEntry Entry() {
-    return {reinterpret_cast<ComponentHandler>(&Answer<Table>), SignatureOf<&Answer<Table>>};
-  }
-};
-
 // A selector table that refuses the selectors from -15 to LastRefused that have no row, except the
 // few that the base codec answers for every decompressor. All others without a row go to the base
 // codec.
@@ -110,7 +94,7 @@ class BandDecompressorTable {
   }
 
  private:
-  using Table = SelectorTable<CanDoOrAskBaseCodec, Rows...>;
+  using Table = SelectorTable<CanDoOrAsk<&BandDecompressor::baseCodec>, Rows...>;
 
   static constexpr bool IsRefused(i16 selector) {
     for (const i16 answered : {-6, 5, 6, 14, 25, 52, 53})

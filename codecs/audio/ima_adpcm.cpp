@@ -10,7 +10,7 @@ namespace {
 
 void Advance(ImaChannel& channel, i32 sample, u32 code) {
   channel.predictor = std::clamp(sample, -32768, 32767);
-  channel.stepIndex = std::clamp(channel.stepIndex + kImaIndexMoves[code & 7], 0, kImaLastStep);
+  channel.stepIndex = kImaNextIndex[channel.stepIndex][code & 7];
 }
 
 // Written without branches, since no processor foretells the codes of a sound.

@@ -19,8 +19,15 @@ inline constexpr std::array<i16, kImaLastStep + 1> kImaSteps{
     3660,  4026,  4428,  4871,  5358,  5894,  6484,  7132,  7845,  8630,  9493, 10442, 11487,
     12635, 13899, 15289, 16818, 18500, 20350, 22385, 24623, 27086, 29794, 32767};
 
-// How far a code moves the step index; the sign bit (8) does not count.
-inline constexpr std::array<i8, 8> kImaIndexMoves{-1, -1, -1, -1, 2, 4, 6, 8};
+// The step index after each code, for every index before it. The sign bit (8) does not count.
+inline constexpr auto kImaNextIndex = [] {
+  constexpr i32 kMoves[8] = {-1, -1, -1, -1, 2, 4, 6, 8};
+  std::array<std::array<u8, 8>, kImaSteps.size()> next{};
+  for (i32 index = 0; index <= kImaLastStep; ++index)
+    for (u32 code = 0; code < 8; ++code)
+      next[index][code] = static_cast<u8>(std::clamp(index + kMoves[code], 0, kImaLastStep));
+  return next;
+}();
 
 // How far each code moves the predictor, for every step index.
 inline constexpr auto kImaDistances = [] {

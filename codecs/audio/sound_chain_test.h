@@ -35,9 +35,13 @@ class ScriptedSource {
     return instance;
   }
 
+  // The record that it handed out last.
+  const SoundBufferRecord& Given() const { return given_.record; }
+
   std::deque<Buffer> buffers;
   ComponentResult result = 0;       // of all calls but those for data
   ComponentResult resultAtEnd = 0;  // with 0 there is a record without frames
+  bool hasNoRecord = false;         // then null in its place
   std::vector<i16> selectors;       // that came here, but those for data
   SoundBufferRecord requestedOutput{};
 
@@ -55,7 +59,10 @@ class ScriptedSource {
 
   ComponentResult GetSourceData(SoundBufferRecord** record) {
     if (buffers.empty()) {
-      if (resultAtEnd != 0) return resultAtEnd;
+      if (resultAtEnd != 0 || hasNoRecord) {
+        *record = nullptr;
+        return resultAtEnd;
+      }
       given_.record.sampleCount = 0;
     } else {
       given_ = std::move(buffers.front());
@@ -88,6 +95,24 @@ class SoundChainTest : public HostTest {
     SoundBufferRecord* record = nullptr;
     result = CallSoundComponentGetSourceData(component, &record);
     return record ? *record : SoundBufferRecord{};
+  }
+
+  // Calls until there is nothing more, and joins the data.
+  std::vector<u8> PullAll() {
+    std::vector<u8> joined;
+    for (SoundBufferRecord record = Pull(); record.sampleCount > 0; record = Pull()) {
+      joined.insert(joined.end(), record.buffer, record.buffer + ByteCount(record));
+    }
+    return joined;
+  }
+
+  u32 ByteCount(const SoundBufferRecord& record) {
+    if (record.format == 'raw ' || record.format == 'sowt')
+      return record.sampleCount * record.channels * record.sampleSize / 8;
+    PacketFormatInfo info{};
+    info.recordSize = sizeof info;
+    CallSoundComponentGetInfo(component, 0, 'cmfa', &info);
+    return record.sampleCount / info.samplesPerPacket * info.bytesPerPacket * record.channels;
   }
 
   ScriptedSource source;

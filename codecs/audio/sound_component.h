@@ -12,8 +12,7 @@
 // source. A component is a class and its dispatch function:
 //
 //   class Decoder : public SoundComponent { ... };
-//   EXPORTED ComponentResult ThisSoundComponentDispatch(ComponentParamBlock* block, void* storage)
-//   {
+//   EXPORTED ComponentResult NAMEComponentDispatch(ComponentParamBlock* block, void* storage) {
 //     return DispatchSoundComponent<Decoder>(block, storage);
 //   }
 //
@@ -119,20 +118,6 @@ struct ConverterCanDo {
   }
 };
 
-// Row: selector -3 of components that also speak for their source.
-struct SourceCanDo {
-  static constexpr i16 selector = -3;
-  template <class Table>
-  static ComponentResult Answer(SoundComponent* component, i16 asked) {
-    if (Table::Answers(asked)) return 1;
-    return component && component->source ? CallComponentCanDo(component->source, asked) : 0;
-  }
-  template <class Table>
-  static SelectorTableEntry Entry() {
-    return {reinterpret_cast<ComponentHandler>(&Answer<Table>), SignatureOf<&Answer<Table>>};
-  }
-};
-
 // The dispatch function of a converter: only selectors from 256 up go to the source.
 template <class Type>
 ComponentResult DispatchSoundConverter(ComponentParamBlock* block, void* storage) {
@@ -150,11 +135,11 @@ template <class Type>
 ComponentResult DispatchSoundComponent(ComponentParamBlock* block, void* storage) {
   using Selectors =
       SelectorTable<Unsupported<-6>, Unsupported<-5>, On<-1, OpenSoundComponent<Type>>,
-                    On<-2, ConverterClose>, SourceCanDo, Version<0x00010013>, Unsupported<0>,
-                    Unsupported<1>, On<2, ConverterSetSource>, Unsupported<3>,
-                    On<4, ConverterGetSourceData>, On<5, ConverterSetOutput>, Unsupported<256>,
-                    On<259, SourceGetInfo>, On<260, SourceSetInfo>, On<262, SourceStopForward>,
-                    On<264, ForwardSourceSelector264>>;
+                    On<-2, ConverterClose>, CanDoOrAsk<&SoundComponent::source>,
+                    Version<0x00010013>, Unsupported<0>, Unsupported<1>, On<2, ConverterSetSource>,
+                    Unsupported<3>, On<4, ConverterGetSourceData>, On<5, ConverterSetOutput>,
+                    Unsupported<256>, On<259, SourceGetInfo>, On<260, SourceSetInfo>,
+                    On<262, SourceStopForward>, On<264, ForwardSourceSelector264>>;
   return DispatchDelegating<Selectors, &SoundComponent::source>(block, storage);
 }
 

@@ -6,8 +6,8 @@
 
 namespace audio {
 
-// The base of the components that turn packets into 8- or 16-bit PCM. A member converts whole
-// packets of the layout that it keeps in packet_.
+// The base of the components that turn packets into 8- or 16-bit PCM. They convert whole packets of
+// the layout that they keep in packet_.
 class SoundDecoder : public SoundComponent {
  public:
   ComponentResult SetSource(Instance newSource) override {
@@ -27,14 +27,12 @@ class SoundDecoder : public SoundComponent {
   // PCM has output.channels channels and samples of output.sampleSize bits.
   virtual void Decode(std::span<const u8> packets, std::span<u8> pcm) = 0;
 
-  static constexpr u32 kMostPcmBytes = 16384;
-
   PacketFormatInfo packet_;  // answered as 'cmfa'
 
  private:
-  const u32 mostFrames_;  // of one call, unless a single packet holds more
+  const u32 mostFrames_;  // of one call, unless a single packet has more
   u32 frameLimit_;
-  std::array<u8, kMostPcmBytes> pcm_;
+  std::array<u8, 16384> pcm_;  // the most that one packet may decode to
 };
 
 }  // namespace audio

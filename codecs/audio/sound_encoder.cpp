@@ -37,6 +37,7 @@ ComponentResult SoundEncoder::GetSourceData(SoundBufferRecord** record) {
       if (const ComponentResult error = SetUp()) return error;
     }
     DescribeOutput();
+    output.sampleSize = held->sampleSize;
 
     if (partialFrames_ == 0 && held->sampleCount >= packetFrames) {
       const u32 packets = std::min(held->sampleCount, framesPerCall_ - made) / packetFrames;
@@ -74,7 +75,6 @@ ComponentResult SoundEncoder::SetUp() {
   sound_ = sound;
   frameBytes_ = pcm.bytesPerPacket * sound.channels;
   packet_.bytesPerFrame = packet_.bytesPerPacket * sound.channels;
-  output.sampleSize = sound.sampleSize;
   partialFrames_ = 0;
   return 0;
 }
@@ -98,7 +98,7 @@ ComponentResult SoundEncoder::SetOutput(const SoundBufferRecord& requested,
 
 ComponentResult SoundEncoder::GetInfo(FourCC type, void* value) {
   if (type != 'cmfa') return kUnknownInfo;
-  // A caller may know fewer channels than the source has; it counts its own bytes a frame.
+  // Bytes a frame depend on the channels, which the caller knows.
   auto& info = *static_cast<PacketFormatInfo*>(value);
   info.recordSize = std::min<u32>(info.recordSize, sizeof info);
   info.format = packet_.format;

@@ -6,9 +6,9 @@
 
 namespace audio {
 
-// The base of the components that turn 8- or 16-bit PCM into packets of a format of their own. A
-// member tells how its packets are laid out and converts whole ones; this collects them from
-// buffers of any size.
+// The base of the components that turn 8- or 16-bit PCM into packets of a format of their own. They
+// tell how their packets are laid out and convert whole ones; this collects them from buffers of
+// any size.
 class SoundEncoder : public SoundComponent {
  public:
   ComponentResult GetSourceData(SoundBufferRecord** record) override;
@@ -18,7 +18,7 @@ class SoundEncoder : public SoundComponent {
   void Reset() override { partialFrames_ = 0; }
 
  protected:
-  // Sample sizes are those that the member converts: 8, 16 or 8 | 16.
+  // Sample sizes are those that can be converted: 8, 16 or 8 | 16.
   SoundEncoder(const PacketFormatInfo& packet, u32 framesPerCall, u16 sampleSizes);
 
   // PCM has as many channels and bits a sample as the output record says.

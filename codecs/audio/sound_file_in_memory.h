@@ -3,6 +3,7 @@
 #include <sndfile.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -30,24 +31,33 @@ class SoundFileInMemory {
     sf_close(file);
   }
 
-  // All samples, at most count. A file without a header needs its format and channels.
+  // All samples, at most count. A file without a header needs its format and channels. They are
+  // read as floats, since integers from a float file would lose their scale.
   std::vector<i16> Read(std::size_t count, int rawFormat = 0, int channels = 0) {
+    std::vector<f64> values(count);
+    values.resize(ReadBy(sf_read_double, values, rawFormat, channels));
+    std::vector<i16> samples;
+    for (const f64 value : values) samples.push_back(static_cast<i16>(std::floor(value * 32768)));
+    return samples;
+  }
+
+  // The same without a detour, for timing.
+  void ReadInto(std::vector<i16>& samples) { ReadBy(sf_read_short, samples, 0, 0); }
+
+ private:
+  template <class Routine, class Sample>
+  std::size_t ReadBy(Routine read, std::vector<Sample>& samples, int rawFormat, int channels) {
     SF_INFO info{};
     info.samplerate = rawFormat ? 48000 : 0;
     info.channels = channels;
     info.format = rawFormat;
     SNDFILE* const file = Open(SFM_READ, info);
-    if (!file) return {};
-    // Floats are samples over 32768.
-    sf_command(file, SFC_SET_SCALE_FLOAT_INT_READ, nullptr, SF_FALSE);
-    std::vector<i16> samples(count);
-    samples.resize(static_cast<std::size_t>(
-        sf_read_short(file, samples.data(), static_cast<sf_count_t>(count))));
+    if (!file) return 0;
+    const sf_count_t count = read(file, samples.data(), static_cast<sf_count_t>(samples.size()));
     sf_close(file);
-    return samples;
+    return static_cast<std::size_t>(count);
   }
 
- private:
   SNDFILE* Open(int mode, SF_INFO& info) {
     position_ = 0;
     SF_VIRTUAL_IO io{Length, Seek, ReadBytes, WriteBytes, Tell};

@@ -48,7 +48,7 @@ class BlockDecoder : public SoundDecoder {
   }
 
   void Decode(std::span<const u8> packets, std::span<u8> pcm) override {
-    decode(format_, packets, output.sampleSize, pcm);
+    decode(format_, packets, output.sampleSize == 16 ? 16 : 8, pcm);
   }
 
   Format format_;

@@ -44,7 +44,7 @@ class WideEncoder final : public SoundEncoder {
       case 'wave':
         return ReadPcmWaveChain(WaveChainBytes(value), format, order_);
       case 'optd':
-        return 0;  // the outcome of the dialog is not told, nor that there was none
+        return 0;  // there is no dialog yet; its outcome would not be told either
       default:
         return kUnknownInfo;
     }

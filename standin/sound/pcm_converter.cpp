@@ -41,7 +41,7 @@ void PcmConverter::Convert(const SoundBufferRecord& sound) {
                        ? kOne
                        : (u64{sound.sampleRate} << 32) / output_.sampleRate;
   const u8* from = sound.buffer;
-  for (u32 i = 0; i < FramesIn(sound, form.bytes * sound.channels); ++i) {
+  for (u32 left = FramesIn(sound, form.bytes * sound.channels); left > 0; --left) {
     i32 frame[2] = {};
     for (u32 c = 0; c < sound.channels; ++c, from += form.bytes)
       if (c < 2) frame[c] = ReadSample(form, from);

@@ -22,7 +22,9 @@ Component FindCodec(FourCC type, FourCC format) {
 
 Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBufferRecord& output,
                                   SoundConverter* result) {
-  if (input.channels == 0 || output.channels == 0) return kBadParameter;
+  for (const SoundBufferRecord* sound : {&input, &output})
+    if (sound->channels == 0 || (IsHostPcm(sound->format) && sound->sampleSize < 8))
+      return kBadParameter;
   auto converter = std::make_unique<SoundConverterRecord>();
   converter->input_ = input;
   converter->client_.given.base = input;
@@ -55,8 +57,10 @@ Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBuf
     pcm.sampleSize = takes16Bits ? 16 : 8;
   }
   converter->pcm_ = std::make_unique<PcmConverter>(*feed, pcm);
-  if (encoder != 0)
+  if (encoder != 0) {
     converter->encoder_ = std::make_unique<ComponentFeed>(encoder, *converter->pcm_);
+    if (converter->encoder_->Codec() == 0) return kNoComponent;
+  }
   *result = converter.release();
   return kSuccess;
 }
@@ -135,7 +139,8 @@ Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* 
   client_.fill = fill;
   client_.refCon = refCon;
   const Status status = Deliver(output, outputSize, outputFrames, outputBytes);
-  *outputFlags = made_.empty() ? 0 : kMoreIsHeld;
+  // Until the client was asked in vain, a stage may still hold its last buffer.
+  *outputFlags = made_.empty() && client_.isDry ? 0 : kMoreIsHeld;
   return status;
 }
 

@@ -12,7 +12,6 @@
 //
 // A packet of PCM is a frame; all counts of the client are in packets.
 struct SoundConverterRecord {
- public:
   static Status Open(const SoundBufferRecord& input, const SoundBufferRecord& output,
                      SoundConverter* converter);
 
