@@ -16,6 +16,7 @@ void ServeColourTables(RoutineTable& host);
 void ServeImageDescriptions(RoutineTable& host);
 void ServeCodecs(RoutineTable& host);
 void ServeImages(RoutineTable& host);
+void ServeTranscoding(RoutineTable& host);
 void ServePorts(RoutineTable& host);
 void ServePictures(RoutineTable& host);
 void ServeTexts(RoutineTable& host);
@@ -24,6 +25,8 @@ void ServeCompressionOptions(RoutineTable& host);
 void ServeKeelwork(RoutineTable& host);
 void ServeMovies(RoutineTable& host);
 void ServeMenus(RoutineTable& host);
+void ServeSound(RoutineTable& host);
+void ServeSoundConversions(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -39,6 +42,7 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServeImageDescriptions,
     ServeCodecs,
     ServeImages,
+    ServeTranscoding,
     ServePorts,
     ServePictures,
     ServeTexts,
@@ -47,4 +51,6 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServeKeelwork,
     ServeMovies,
     ServeMenus,
+    ServeSound,
+    ServeSoundConversions,
 };

@@ -16,6 +16,10 @@ class ByteWriter {
   std::size_t Remaining() const { return buffer_.size() - position_; }
   std::span<u8> Written() const { return buffer_.first(position_); }
 
+  // The bytes still free, for a producer that finds out its size as it writes; Reserve() takes what
+  // it used.
+  std::span<u8> Rest() const { return buffer_.subspan(position_); }
+
   template <std::integral T>
   void Big(T value) {
     const std::span<u8> to = Reserve(sizeof(T));

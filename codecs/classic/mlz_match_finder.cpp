@@ -1,0 +1,62 @@
+#include "codecs/classic/mlz_match_finder.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "support/byte_order.h"
+
+namespace mlz {
+
+namespace {
+
+u32 CommonLength(const u8* a, const u8* b, u32 limit) {
+  u32 length = 0;
+  for (; length + 8 <= limit; length += 8) {
+    const u64 difference = LoadLittle<u64>(a + length) ^ LoadLittle<u64>(b + length);
+    if (difference != 0) return length + std::countr_zero(difference) / 8;
+  }
+  while (length < limit && a[length] == b[length]) ++length;
+  return length;
+}
+
+}  // namespace
+
+void MatchFinder::Start(std::span<const u8> source) {
+  source_ = source;
+  newest_.fill(0);
+}
+
+u32 MatchFinder::Hash(u32 position) const {
+  const u32 bytes = LoadLittle<u16>(&source_[position]) | source_[position + 2] << 16;
+  return bytes * 0x9E3779B1 >> (32 - kHashBits);
+}
+
+Match MatchFinder::Find(u32 position) const {
+  const u32 limit = static_cast<u32>(std::min<std::size_t>(source_.size() - position, kLongest));
+  if (limit < kShortest) return {};
+  const u8* const wanted = &source_[position];
+  Match best{kShortest - 1, 0};
+  u32 candidate = newest_[Hash(position)];
+  for (int tried = 0; candidate != 0 && tried < kMostTried; ++tried) {
+    const u32 distance = position + 1 - candidate;
+    if (distance > kFarthest) break;
+    const u8* const found = wanted - distance;
+    // Only a candidate that agrees where the best one ends can be longer.
+    if (LoadLittle<u16>(found + best.length - 1) == LoadLittle<u16>(wanted + best.length - 1)) {
+      const Match match{CommonLength(found, wanted, limit), distance};
+      if (match.length > best.length && (match.FitsShort() || match.FitsLong())) best = match;
+      if (best.length == limit) break;
+    }
+    candidate = older_[(candidate - 1) % kFarthest];
+  }
+  return best.distance == 0 ? Match{} : best;
+}
+
+void MatchFinder::Insert(u32 position) {
+  if (source_.size() - position < kShortest) return;
+  u32& newest = newest_[Hash(position)];
+  older_[position % kFarthest] = newest;
+  newest = position + 1;
+}
+
+}  // namespace mlz

@@ -1,0 +1,15 @@
+#include "codecs/jpeg/image_transcoder.h"
+
+#include "host/memory.h"
+
+Status CopyDescription(ImageDescHandle source, FourCC codecType, ImageDescHandle* target) {
+  *target = source;
+  if (const Status status = HostHandleDuplicateInPlaceA(target)) return status;
+  static_cast<ImageFormatDesc*>(**target)->codecType = codecType;
+  return kSuccess;
+}
+
+ComponentResult DisposeTranscodedData(void*, void* converted) {
+  if (converted) HostBlockReleaseA(converted);
+  return kSuccess;
+}
