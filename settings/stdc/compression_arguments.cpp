@@ -1,6 +1,7 @@
 #include "settings/stdc/compression_arguments.h"
 
 #include "host/image_codec_calls.h"
+#include "settings/image_compressors.h"
 
 namespace stdc {
 
@@ -17,6 +18,14 @@ ColourTable ColoursForDepth(const Settings& settings, i16 depth) {
   const u32 entries = static_cast<ColourTableRecord*>(*table)->size + 1u;
   const u32 colours = u32{1} << (static_cast<u16>(depth) % 32);
   return colours < entries ? nullptr : table;
+}
+
+Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl) {
+  if (sptl.codec != 0) return sptl.codec;
+  const FourCC manufacturer = chain.Read<FourCC>('cmfr').value_or(0);
+  Component codec = manufacturer ? FindImageCompressor(sptl.codecType, manufacturer) : 0;
+  if (codec == 0) HostFindCodec(sptl.codecType, 0, &codec, nullptr);
+  return codec;
 }
 
 Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings) {

@@ -7,46 +7,31 @@ namespace stdc {
 
 namespace {
 
-// The settings of one operation.
-struct ImageSettings {
-  SptlRecord sptl{};
-  std::optional<std::vector<u8>> codec;
-};
-
-std::optional<ImageSettings> ReadSettings(const SettingsChain& chain) {
-  const auto sptl = chain.Read<SptlRecord>('sptl');
-  if (!sptl) return std::nullopt;
-  ImageSettings settings{*sptl, std::nullopt};
-  if (const auto codec = chain.Find('cdec')) settings.codec.emplace(codec->begin(), codec->end());
-  return settings;
-}
-
 // Without settings the user is asked for some, which then serve this one operation. 1 = cancelled.
-ComponentResult EnsureSettings(Settings* settings, const Source& source, ImageSettings* used) {
-  auto found = ReadSettings(settings->chain);
-  if (!found) {
+ComponentResult EnsureSettings(Settings* settings, const Source& source, SettingsChain* used) {
+  *used = settings->chain;
+  if (SettingsMissing(*settings, false)) {
     if (DefaultsFrom(settings, source, false) != 0) return kInformationUnsupported;
     SetTestImage(settings, source, nullptr, 0);
     const ComponentResult answer = RequestImageSettings(settings);
     SetTestImage(settings, {}, nullptr, 0);
-    found = ReadSettings(settings->chain);
-    settings->chain = {};
+    *used = std::exchange(settings->chain, {});
     settings->settingsChanged = true;
     if (answer == 1) return 1;
   }
-  if (!found) return kInformationUnsupported;
-  *used = std::move(*found);
-  return 0;
+  return used->Find('sptl') ? ComponentResult{0} : kInformationUnsupported;
 }
 
-// Runs compress(settings, codec) with the codec that the settings ask for.
+// Runs compress(sptl, codec) with the codec that the settings ask for.
 template <class Compress>
 ComponentResult CompressWithSettings(Settings* settings, const Source& source, Compress compress) {
-  ImageSettings used;
+  SettingsChain used;
   if (const ComponentResult result = EnsureSettings(settings, source, &used)) return result;
-  const Instance codec = OpenCodecWithSettings(used.sptl.codec, used.codec);
-  const ScopeExit close([codec] { HostComponentCloseInstance(codec); });
-  return compress(used.sptl, codec ? codec : used.sptl.codec);
+  const SptlRecord sptl = *used.Read<SptlRecord>('sptl');
+  const Component codec = FindCodec(used, sptl);
+  const Instance instance = OpenCodecWithSettings(codec, used.Find('cdec'));
+  const ScopeExit close([instance] { HostComponentCloseInstance(instance); });
+  return compress(sptl, instance ? instance : codec);
 }
 
 // Pictures and picture files are compressed alike, each by a routine of its own.

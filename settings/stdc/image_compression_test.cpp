@@ -57,7 +57,7 @@ class TemporaryFile {
 }  // namespace
 
 TEST_F(ImageCompression, GivesTheDataAndTheirDescription) {
-  Set('sptl', SptlRecord{'test', ScriptedCompressor::component, 32, 512});
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
   SetBytes('cdec', std::vector<u8>{1, 2, 3});
   ScriptedCompressor::script = [](const auto&) { return ScriptedCompressor::Frame{.size = 123}; };
   EXPECT_EQ(Compress(NewPixels(32)), 0);
@@ -112,8 +112,10 @@ TEST_F(ImageCompression, LeavesAnInstanceWithoutSettingsAsItWas) {
   const OwnedHandle picture = Draw({NewPixels(32)}), once = NewHandle({}), twice = NewHandle({});
   CallStdCompressionCompressPicture(settings_, picture.Get(), once.Get());
   Set('ssta', Handle());
+  SetBytes('cdec', std::vector<u8>{4});
 
   EXPECT_EQ(CallStdCompressionCompressPicture(settings_, once.Get(), twice.Get()), 0);
   EXPECT_GT(HandleBytes(twice.Get()).size(), 10u);
+  EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>{4});
   EXPECT_EQ(GetBytes('ssta'), std::vector<u8>(4));
 }

@@ -32,6 +32,7 @@ struct DialogClient {
   void* refCon;
   u8 buttonName[32];  // length-prefixed
 };
+static_assert(sizeof(void*) != 4 || sizeof(DialogClient) == 44);
 
 // A compressor that a client wants to see in the dialog's list beside the registered ones.
 struct ClientCompressor {

@@ -45,9 +45,7 @@ void ScanCompressed(ImageSource source) {
   if (depth >= scan.traits.depth) {
     const bool first = scan.traits.depth == 0;
     scan.traits = {description.codecType, depth, gray && (first || scan.traits.gray)};
-    if (description.colourTableId == 0) {
-      HostImageDescGetColourTable(handle, scan.colours.Out());
-    }
+    if (description.colourTableId == 0) HostImageDescGetColourTable(handle, scan.colours.Out());
   }
   HostDrawSetError(-1);  // so that the image is not decompressed
 }

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "host/movies.h"
-#include "settings/image_compressors.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/default_settings.h"
 #include "settings/stdc/handlers.h"
@@ -27,14 +26,6 @@ ComponentResult EnsureSequenceSettings(Settings* settings, PixMapHandle source) 
   const ComponentResult answer = RequestSequenceSettings(settings);
   SetTestImage(settings, {}, nullptr, 0);
   return answer;
-}
-
-Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl) {
-  if (sptl.codec != 0) return sptl.codec;
-  const FourCC manufacturer = chain.Read<FourCC>('cmfr').value_or(0);
-  Component codec = manufacturer ? FindImageCompressor(sptl.codecType, manufacturer) : 0;
-  if (codec == 0) HostFindCodec(sptl.codecType, 0, &codec, nullptr);
-  return codec;
 }
 
 // ---- The road of one frame ----

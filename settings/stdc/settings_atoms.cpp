@@ -194,7 +194,7 @@ ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
   const Atom vide = HostAtomChildWithId(container, 0, 'vide', 1);
   if (!vide) return 0;
 
-  // These have always been there; the others came with the version and are always big-endian.
+  // Only these are in native order in some containers; the others are always big-endian.
   constexpr FourCC kOlder[] = {'sptl', 'tprl', 'drat', 'mpso', 'mfra',
                                'psfr', 'bfra', 'mpes', 'hard', 'ends'};
   constexpr FourCC kManufacturer[] = {'cmfr'}, kNewer[] = {'misk', 'cflg'};
@@ -206,6 +206,11 @@ ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
   ComponentResult result = 0;
   const auto set = [&](FourCC type, const void* value) {
     if (result == 0) result = SetInformation(settings, type, value);
+  };
+  const auto setBytes = [&](FourCC type, std::span<const u8> bytes) {
+    const OwnedHandle owned = NewHandle(bytes);
+    const Handle handle = owned.Get();
+    set(type, &handle);
   };
   const auto setFound = [&](std::span<const FourCC> types) {
     for (const FourCC type : types)
@@ -237,15 +242,9 @@ ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
   if (const Atom atom = atoms.Find('clut')) {
     std::vector<u8> table = atoms.ReadAll(atom);
     SwapFields(*FindRecordType('clut'), table);
-    const OwnedHandle owned = NewHandle(table);
-    const Handle handle = owned.Get();
-    set('clut', &handle);
+    setBytes('clut', table);
   }
-  if (const Atom atom = atoms.Find('cdec')) {
-    const OwnedHandle owned = NewHandle(atoms.ReadAll(atom));
-    const Handle handle = owned.Get();
-    set('cdec', &handle);
-  }
+  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', atoms.ReadAll(atom));
   return result;
 }
 

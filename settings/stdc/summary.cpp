@@ -98,14 +98,17 @@ std::string Summarise(const Settings& settings) {
 
 }  // namespace
 
-// Always 0; the text is null when it could not be made.
+// Always answers 0; the text is null when it could not be made.
 ComponentResult GetSummary(Settings* settings, Handle* text) {
   if (!text) return kBadParameter;
   *text = nullptr;
   const OpenResourceFiles files(settings->self);
   if (!files.Ok()) return 0;
-  const std::string summary = Summarise(*settings);
-  *text = NewHandle({reinterpret_cast<const u8*>(summary.data()), summary.size()}).Take();
+  try {
+    const std::string summary = Summarise(*settings);
+    HostHandleFromBytes(summary.data(), text, static_cast<u32>(summary.size()));
+  } catch (const std::bad_alloc&) {
+  }
   return 0;
 }
 
