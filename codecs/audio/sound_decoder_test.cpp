@@ -183,6 +183,22 @@ TEST_F(SoundDecoder, BlocksMustFitTheSourcesChannelsAndTheOutput) {
   }
 }
 
+// Counts come from files. Where the source tells how many bytes there are, those decide.
+TEST_F(SoundDecoder, TakesNoMoreThanTheSourcesBufferHolds) {
+  const struct {
+    FourCC format;
+    u32 counted, held, bytes;
+  } cases[] = {{kIma, 2 * 2041, 2041, 1500}, {kMsAdpcm, 500, 0, 255}, {'in24', 1000, 7, 23}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.bytes);
+    HostComponentCloseInstance(component);
+    OpenChain('sdec', c.format);
+    RequestOutput('sowt', 16);
+    source.Add(c.format, 1, 16, c.counted, Bytes(c.bytes), 0x4000);
+    EXPECT_EQ(PullAll().size(), 2 * c.held);
+  }
+}
+
 // Damaged chains and blocks of every kind end in an error or in some sound.
 TEST_F(SoundDecoder, SurvivesDamagedFiles) {
   std::mt19937 random(3);

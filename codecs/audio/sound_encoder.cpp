@@ -36,6 +36,7 @@ ComponentResult SoundEncoder::GetSourceData(SoundBufferRecord** record) {
       if (made > 0) break;
       if (const ComponentResult error = SetUp()) return error;
     }
+    LimitHeldFrames(1, frameBytes_);
     DescribeOutput();
     output.sampleSize = held->sampleSize;
 

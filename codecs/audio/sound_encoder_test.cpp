@@ -161,6 +161,13 @@ TEST_F(SoundEncoder, RefusesSoundThatItWouldMisread) {
   }
 }
 
+TEST_F(SoundEncoder, TakesNoMoreThanTheSourcesBufferHolds) {
+  OpenChain('scom', 'ulaw');
+  source.Add('sowt', 2, 16, 1000, Bytes(4 * 7 + 3), 0x4000);
+  source.Add('sowt', 2, 16, 5, Bytes(4 * 5), 0x4000);
+  EXPECT_EQ(PullAll().size(), 2 * (7u + 5u));
+}
+
 TEST_F(SoundEncoder, AnswersTheSourcesErrorAndEnd) {
   OpenChain('scom', 'ulaw');
   source.resultAtEnd = -39;
