@@ -114,6 +114,36 @@ TEST_F(SoundEncoder, ReadsSamplesOfTheSourcesSize) {
   }
 }
 
+TEST_F(SoundEncoder, ReadsSamplesAsTheirFormatSays) {
+  const struct {
+    FourCC format;
+    u16 sampleSize;
+    Bytes samples;
+  } cases[] = {{'raw ', 8, {0x92, 0x01}},
+               {'twos', 8, {0x12, 0x81}},
+               {'sowt', 8, {0x12, 0x81}},
+               {'sowt', 16, {0x12, 0x12, 0x80, 0x81}},
+               {'twos', 16, {0x12, 0x12, 0x81, 0x80}}};
+  OpenChain('scom', 'in24');
+  for (const auto& c : cases) {
+    source.Add(c.format, 1, c.sampleSize, 2, c.samples);
+    EXPECT_EQ(PullAll(), FromHex(c.sampleSize == 8 ? "121212818181" : "121212818081"))
+        << "case " << &c - cases;
+  }
+}
+
+TEST_F(SoundEncoder, ReadsBigEndianFramesThatWaitForTheirPacket) {
+  const std::vector<i16> sound = LivelySound(64, 2);
+  Bytes big = BytesOf(sound);
+  for (std::size_t i = 0; i < big.size(); i += 2) std::swap(big[i], big[i + 1]);
+  OpenChain('scom', 'ima4');
+  for (const std::size_t at : {0, 128}) source.Add('twos', 2, 16, 32, {&big[at], &big[at] + 128});
+  ImaChannel channels[2];
+  Bytes expected(2 * kIma4Bytes);
+  EncodeIma4(BytesOf(sound), channels, expected);
+  EXPECT_EQ(PullAll(), expected);
+}
+
 TEST_F(SoundEncoder, DescribesItsOutputByTheSource) {
   OpenChain('scom', 'fl32');
   source.Add('raw ', 2, 8, 1, {0, 128}, 0x4000 | 0x20);
