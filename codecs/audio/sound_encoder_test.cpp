@@ -172,6 +172,23 @@ TEST_F(SoundEncoder, FollowsASoundThatChanges) {
   EXPECT_EQ(Pull().sampleCount, 0u) << "nothing is left of the mono buffer";
 }
 
+// Clients choose a sound for an encoder by its component flags.
+TEST_F(SoundEncoder, TakesTheSoundThatItsFlagsTell) {
+  for (const FourCC format :
+       {'fl32', 'fl64', 'in24', 'in32', 'ima4', 'KOV3', 'KOV6', 'alaw', 'ulaw'}) {
+    HostComponentCloseInstance(component);
+    OpenChain('scom', format);
+    ComponentSpec spec{};
+    HostComponentGetDescription(component, &spec);
+    for (const u16 sampleSize : {8, 16}) {
+      source.Add(sampleSize == 8 ? 'raw ' : 'sowt', 2, sampleSize, 64, Bytes(256));
+      Pull();
+      const u32 needed = 0x800 | (sampleSize == 8 ? 1 : 4);
+      EXPECT_EQ(result == 0, (spec.flags & needed) == needed) << std::hex << format;
+    }
+  }
+}
+
 TEST_F(SoundEncoder, RefusesSoundThatItWouldMisread) {
   const struct {
     FourCC encoder, format;
