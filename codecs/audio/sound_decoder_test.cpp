@@ -133,9 +133,8 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
   const struct {
     FourCC code;
     int fileFormat;
-    u32 framesAt;
-  } cases[] = {{kIma, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, 18},
-               {kMsAdpcm, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, 18}};
+  } cases[] = {{kIma, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM},
+               {kMsAdpcm, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM}};
   for (const auto& c : cases)
     for (const u16 channels : {1, 2}) {
       const std::vector<i16> sound = LivelySound(20000, channels);
@@ -143,7 +142,7 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
       file.Write(c.fileFormat, channels, sound);
       const WaveParts wave = PartsOf(file.Bytes());
       const u32 blockBytes = LoadLittle<u16>(&wave.format[12]);
-      const u32 blockFrames = LoadLittle<u16>(&wave.format[c.framesAt]);
+      const u32 blockFrames = LoadLittle<u16>(&wave.format[18]);
 
       HostComponentCloseInstance(component);
       OpenChain('sdec', c.code);
@@ -162,6 +161,31 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
       decoded.resize(sound.size());
       EXPECT_EQ(decoded, file.Read(sound.size()));
     }
+}
+
+TEST_F(SoundDecoder, HandsOutAsManyBlocksAsFitACall) {
+  const struct {
+    FourCC code;
+    u16 channels, blockBytes, blockFrames;
+    u32 given;
+  } cases[] = {{kIma, 1, 1024, 2041, 2041},
+               {kIma, 2, 256, 249, 8 * 249},
+               {kMsAdpcm, 1, 256, 500, 4 * 500},
+               {kMsAdpcm, 2, 1024, 1012, 2 * 1012},
+               {kMsAdpcm, 1, 2048, 4084, 4084}};  // more than a call's usual frames in one block
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.blockFrames);
+    HostComponentCloseInstance(component);
+    OpenChain('sdec', c.code);
+    Bytes record(22);
+    StoreLittle(&record[2], c.channels);
+    StoreLittle(&record[12], c.blockBytes);
+    StoreLittle(&record[14], u16{4});
+    StoreLittle(&record[18], c.blockFrames);
+    EXPECT_EQ(SetWaveFormat(c.code, record), 0);
+    source.Add(c.code, c.channels, 16, 10u * c.blockFrames, Bytes(10 * c.blockBytes));
+    EXPECT_EQ(Pull().sampleCount, c.given);
+  }
 }
 
 TEST_F(SoundDecoder, BlocksMustFitTheSourcesChannelsAndTheOutput) {

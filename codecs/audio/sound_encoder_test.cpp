@@ -60,6 +60,21 @@ TEST_F(SoundEncoder, CollectsWholePackets) {
   EXPECT_EQ(Pull().sampleCount, 64u);
 }
 
+TEST_F(SoundEncoder, KovaChannelsTakeTurnsByPacket) {
+  Bytes sound;
+  for (u8 frame = 0; frame < 12; ++frame) {
+    sound.push_back(frame < 6 ? 10 : 11);
+    sound.push_back(frame < 6 ? 20 : 21);
+  }
+  for (const auto& [format, packets] :
+       {std::pair{'KOV3', "0a0a14140b0b1515"}, {'KOV6', "0a140b15"}}) {
+    HostComponentCloseInstance(component);
+    OpenChain('scom', format);
+    source.Add('raw ', 2, 8, 12, sound);
+    EXPECT_EQ(PullAll(), FromHex(packets));
+  }
+}
+
 TEST_F(SoundEncoder, NoCallMakesMoreThanItsBufferHolds) {
   OpenChain('scom', 'KOV3');
   source.Add('raw ', 2, 8, 1024, Bytes(2048, 9));
