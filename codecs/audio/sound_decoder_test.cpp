@@ -163,6 +163,26 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
     }
 }
 
+// Chains that end with zeros, or with less than the last atom says.
+TEST_F(SoundDecoder, UsesWhatStandsBeforeDamage) {
+  OpenChain('sdec', 'in24');
+  EXPECT_EQ(SetWave(FromHex("0000000a656e64610001"
+                            "0000000000000000")),
+            kBadAtom);
+  source.Add('in24', 1, 16, 1, {0, 0x34, 0x12});
+  EXPECT_EQ(PullAll(), FromHex("3412"));
+
+  HostComponentCloseInstance(component);
+  OpenChain('sdec', kIma);
+  EXPECT_EQ(SetWave(FromHex("000000186d730011"
+                            "1100020080bb00000000000000010400"
+                            "0000001078787878")),
+            kBadAtom);
+  PacketFormatInfo info{};
+  CallSoundComponentGetInfo(component, 0, 'cmfa', &info);
+  EXPECT_EQ(info.samplesPerPacket, 249);
+}
+
 TEST_F(SoundDecoder, HandsOutAsManyBlocksAsFitACall) {
   const struct {
     FourCC code;
