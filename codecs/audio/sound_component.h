@@ -51,8 +51,8 @@ class SoundComponent {
   ComponentResult SourceSetRequestOutput(Instance source);
   // Pulls the source's next record into held, which stays null when there is none.
   ComponentResult PullSource();
-  // Lowers the held record's count to the whole packets in its buffer, where that tells its size.
-  // The count may come from a file.
+  // The held record's count may come from a file. Lowers it to the whole packets in the buffer, if
+  // the record tells how large that is.
   void LimitHeldFrames(u32 packetFrames, u32 packetBytes);
   // Hands out the held record itself: a sound that needs no conversion, or its end.
   ComponentResult PassOn(SoundBufferRecord** record);
