@@ -78,6 +78,7 @@ TEST_F(AtomContainers, CopiedBytesAreAContainerAgain) {
 
 TEST_F(AtomContainers, DamagedBytesNeverLeadOutside) {
   Add(Add(0, 'vide', 1), 'sptl', 1, "one");
+  Add(0, 'last', 1);
   std::mt19937 random(1);
   for (int round = 0; round < 2000; ++round) {
     const OwnedHandle damaged(HostHandleDuplicate(container_.Get()));
@@ -92,6 +93,13 @@ TEST_F(AtomContainers, DamagedBytesNeverLeadOutside) {
       HostAtomDataPointer(damaged.Get(), atom, &dataSize, &data);
       EXPECT_LE(dataSize, size);
     }
-    HostAtomAddChild(damaged.Get(), 0, 'new ', 1, 0, 0, nullptr);
+    Atom added = 0;
+    HostAtomAddChild(damaged.Get(), 0, 'new ', 1, 0, 0, nullptr, &added);
+    EXPECT_EQ(HostAtomChildWithId(damaged.Get(), 0, 'new ', 1), added);
+
+    const OwnedHandle sound(HostHandleDuplicate(container_.Get()));
+    HostAtomInsertContainer(sound.Get(), HostAtomChildWithId(sound.Get(), 0, 'vide', 1),
+                            damaged.Get());
+    EXPECT_NE(HostAtomChildWithId(sound.Get(), 0, 'last', 1), 0) << "hurt by what was put into it";
   }
 }

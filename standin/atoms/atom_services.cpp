@@ -32,7 +32,7 @@ std::vector<AtomNode> Children(AtomContainer container, Atom parent) {
 
 Atom AddressOf(const AtomNode& node) { return static_cast<Atom>(node.offset); }
 
-// Everything below an atom's header, with the number of its children.
+// Everything below an atom's header, with the number of its children; nothing where they are damaged.
 struct Body {
   std::vector<u8> bytes;
   u32 childCount;
@@ -40,7 +40,7 @@ struct Body {
 std::optional<Body> BodyOf(AtomContainer container, Atom atom) {
   const std::span<const u8> tree = heap.Contents(container);
   const auto node = FindAtom(tree, atom);
-  if (!node) return std::nullopt;
+  if (!node || ChildrenOf(tree, *node).size() != node->childCount) return std::nullopt;
   return Body{Copy(tree.subspan(node->offset + 16, node->size - 16)), node->childCount};
 }
 
@@ -52,9 +52,10 @@ Status AddChild(AtomContainer container, Atom parent, FourCC type, i32 id, i32, 
   for (const AtomNode& child : ChildrenOf(tree, *node))
     if (child.type == type && child.id == id) return kAtomExists;
   const u8* bytes = static_cast<const u8*>(data);
-  InsertInAtom(&tree, parent, MakeAtom(type, id, {bytes, data ? size : 0}), 1);
+  const Atom added = InsertInAtom(&tree, parent, MakeAtom(type, id, {bytes, data ? size : 0}), 1);
+  if (added == 0) return kBadParameter;
   if (const Status status = Store(container, tree)) return status;
-  if (atom) *atom = AddressOf(Children(container, parent).back());
+  if (atom) *atom = added;
   return kSuccess;
 }
 
@@ -65,7 +66,9 @@ void ServeAtomContainers(RoutineTable& host) {
              [](AtomContainer* container) { return NewContainer(EmptyAtomTree(), container); });
   host.Serve(HostAtomContainerRelease,
              [](AtomContainer container) { heap.ReleaseHandle(container); });
-  host.Serve(HostAtomQuery214, [](AtomContainer container, Atom, AtomContainer* copy) {
+  host.Serve(HostAtomQuery214, [](AtomContainer container, Atom, AtomContainer* copy) -> Status {
+    *copy = nullptr;
+    if (!FindAtom(heap.Contents(container), 0)) return kBadParameter;
     return NewContainer(Copy(heap.Contents(container)), copy);
   });
   host.Serve(HostAtomInsertContainer,

@@ -77,15 +77,17 @@ std::span<const u8> AtomData(std::span<const u8> tree, const AtomNode& atom) {
                              : tree.subspan(atom.offset + kHeaderSize, atom.size - kHeaderSize);
 }
 
-bool InsertInAtom(std::vector<u8>* tree, Atom parent, std::span<const u8> atoms, u32 count) {
+Atom InsertInAtom(std::vector<u8>* tree, Atom parent, std::span<const u8> atoms, u32 count) {
   const std::vector<AtomNode> path = PathTo(*tree, parent);
-  if (path.empty()) return false;
+  if (path.empty()) return 0;
   const AtomNode& node = path.back();
+  const std::vector<AtomNode> children = ChildrenOf(*tree, node);
+  if (children.size() != node.childCount) return 0;
   SetChildCount(tree, node, node.childCount + count);
   // A parent's first child takes the place of the data that it may have had.
-  const u32 from = node.childCount == 0 ? node.offset + kHeaderSize : node.End();
+  const u32 from = children.empty() ? node.offset + kHeaderSize : children.back().End();
   Splice(tree, path, from, node.End(), atoms);
-  return true;
+  return static_cast<Atom>(from);
 }
 
 bool RemoveAtom(std::vector<u8>* tree, Atom atom) {

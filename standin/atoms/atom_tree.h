@@ -27,8 +27,9 @@ std::optional<AtomNode> FindAtom(std::span<const u8> tree, Atom atom);
 std::vector<AtomNode> ChildrenOf(std::span<const u8> tree, const AtomNode& parent);
 std::span<const u8> AtomData(std::span<const u8> tree, const AtomNode& atom);
 
-// These change the tree and answer false when the atom is not one.
-bool InsertInAtom(std::vector<u8>* tree, Atom parent, std::span<const u8> atoms, u32 count);
+// These change the tree, and do nothing where the atom is not one or its children are damaged.
+// The first answers where the first of the new atoms lies, or 0.
+Atom InsertInAtom(std::vector<u8>* tree, Atom parent, std::span<const u8> atoms, u32 count);
 bool RemoveAtom(std::vector<u8>* tree, Atom atom);
 bool ReplaceAtomBody(std::vector<u8>* tree, Atom atom, std::span<const u8> body, u32 childCount);
 
