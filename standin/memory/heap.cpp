@@ -44,6 +44,8 @@ void Heap::ReleaseBlock(void* block) {
 }
 
 bool Heap::ShrinkBlock(void* block, u32 size) {
+  lastError_ = kBadParameter;
+  if (!block) return false;
   const auto record = blocks_.find(block);
   if (record == blocks_.end()) Stop("resized a block that is not one", block);
   const bool fits = size <= record->second.size;
@@ -76,10 +78,16 @@ void Heap::ReleaseHandle(Handle handle) {
 }
 
 bool Heap::ResizeHandle(Handle handle, u32 size) {
+  lastError_ = kBadParameter;
+  if (!handle) return false;
   HandleRecord& record = Record(handle);
-  lastError_ = kSuccess;
-  if (record.contents && size <= record.size && (record.locked || size == record.size)) {
+  if (record.contents && size <= record.size) {
+    // Shrinking never fails. Only unlocked contents may move to give the rest back.
+    if (!record.locked)
+      if (void* smaller = std::realloc(record.contents, std::max(size, 1u)))
+        record.contents = smaller;
     record.size = size;
+    lastError_ = kSuccess;
     return true;
   }
   if (record.locked) {
@@ -88,7 +96,7 @@ bool Heap::ResizeHandle(Handle handle, u32 size) {
   }
   void* moved = Allocate(size, false);
   if (!moved) return false;
-  if (record.contents) std::memcpy(moved, record.contents, std::min(size, record.size));
+  if (record.contents) std::memcpy(moved, record.contents, record.size);
   std::free(record.contents);
   record.contents = moved;
   record.size = size;
@@ -102,7 +110,6 @@ std::span<u8> Heap::Contents(Handle handle) {
 }
 
 void Heap::SetLocked(Handle handle, bool locked) {
-  lastError_ = kSuccess;
   if (handle) Record(handle).locked = locked;
 }
 

@@ -21,6 +21,7 @@ Status Report(Status* error) {
 }
 
 Handle Duplicate(Handle source) {
+  heap.SetLastError(kSuccess);
   if (!source) return nullptr;
   const Handle copy = heap.NewHandle(heap.HandleSize(source), false);
   if (copy) std::ranges::copy(heap.Contents(source), heap.Contents(copy).begin());
@@ -34,6 +35,11 @@ Status Append(const void* bytes, Handle handle, u32 count) {
   else if (heap.ResizeHandle(handle, size + count) && count > 0)
     std::memcpy(heap.Contents(handle).data() + size, bytes, count);
   return heap.LastError();
+}
+
+void SetLocked(Handle handle, bool locked) {
+  heap.SetLocked(handle, locked);
+  heap.SetLastError(kSuccess);
 }
 
 // Releasing a resource's handle takes the resource out of its file first.
@@ -139,13 +145,11 @@ void ServeMemory(RoutineTable& host) {
   host.ServeSame(HostHandleFromBytesA, HostHandleFromBytes);
   host.Serve(HostHandleDuplicate, Duplicate);
   host.Serve(HostHandleDuplicateChecked, [](Handle source, Status* error) {
-    heap.SetLastError(kSuccess);
     const Handle copy = Duplicate(source);
     Report(error);
     return copy;
   });
   host.Serve(HostHandleDuplicateInPlace, [](Handle* handle) {
-    heap.SetLastError(kSuccess);
     *handle = Duplicate(*handle);
     return heap.LastError();
   });
@@ -173,11 +177,11 @@ void ServeMemory(RoutineTable& host) {
   host.Serve(HostHandleFromContentsA,
              [](void* contents) { return heap.HandleOfContents(contents); });
 
-  host.Serve(HostHandleLock, [](Handle handle) { heap.SetLocked(handle, true); });
+  host.Serve(HostHandleLock, [](Handle handle) { SetLocked(handle, true); });
   host.ServeSame(HostHandleLockA, HostHandleLock);
   host.ServeSame(HostHandleLockAltA, HostHandleLock);
   host.Serve(HostHandlePrepareLockA, [](Handle) {});
-  host.Serve(HostHandleUnlock, [](Handle handle) { heap.SetLocked(handle, false); });
+  host.Serve(HostHandleUnlock, [](Handle handle) { SetLocked(handle, false); });
   host.ServeSame(HostHandleUnlockA, HostHandleUnlock);
   host.Serve(HostHandleGetState,
              [](Handle handle) { return static_cast<i8>(heap.IsLocked(handle)); });
@@ -194,11 +198,11 @@ void ServeMemory(RoutineTable& host) {
     if (const Handle made = heap.NewHandle(size, false)) *handle = made;
   });
   host.Serve(HostTempHandleLockA, [](Handle handle, Status* status) {
-    heap.SetLocked(handle, true);
+    SetLocked(handle, true);
     Report(status);
   });
   host.Serve(HostTempHandleUnlockA, [](Handle handle, Status* status) {
-    heap.SetLocked(handle, false);
+    SetLocked(handle, false);
     Report(status);
   });
   host.Serve(HostTempHandleReleaseA, [](Handle handle, Status* status) {

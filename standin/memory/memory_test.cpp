@@ -28,8 +28,12 @@ TEST_F(HostMemory, UnlockedHandlesMoveAndLockedOnesStay) {
 
   EXPECT_EQ(HostHandleResize(held.Get(), 100), kOutOfMemory) << "a locked handle cannot grow";
   EXPECT_EQ(TextIn(held.Get()), "held");
-  EXPECT_EQ(HostHandleResize(held.Get(), 2), kSuccess);
+  StandInFailAllocation(0);
+  EXPECT_EQ(HostHandleResize(held.Get(), 2), kSuccess) << "shrinking needs no memory";
+  EXPECT_EQ(HostHandleResize(loose.Get(), 2), kSuccess);
+  StandInFailAllocation(-1);
   EXPECT_EQ(*held.Get(), heldBefore);
+  EXPECT_EQ(TextIn(loose.Get()), "lo");
 }
 
 TEST_F(HostMemory, ReplacesBytesInAHandle) {
@@ -70,6 +74,21 @@ TEST_F(HostMemory, OneAllocationFailsWhenToldTo) {
   EXPECT_EQ(HostMemoryErrorA(), kOutOfMemory);
   const OwnedHandle third(HostHandleNewA(8));
   EXPECT_TRUE(third);
+  StandInFailAllocation(0);
+  EXPECT_EQ(HostHandleNewA(8), nullptr);
+  HostHandleSetState(third.Get(), 0);
+  EXPECT_EQ(HostMemoryErrorA(), kOutOfMemory) << "giving a state back does not hide it";
   HostBlockRelease(first);
   EXPECT_EQ(HostBlockNewZeroed(0x10000, 0x10000), nullptr) << "the product passes 32 bits";
+}
+
+TEST_F(HostMemory, ThereIsNothingToDoWithoutAHandle) {
+  EXPECT_NE(HostHandleResize(nullptr, 1), kSuccess);
+  EXPECT_NE(HostHandleAppend("x", nullptr, 1), kSuccess);
+  EXPECT_EQ(HostHandleSize(nullptr), 0u);
+  EXPECT_EQ(HostHandleDuplicate(nullptr), nullptr);
+  EXPECT_EQ(HostMemoryErrorA(), kSuccess);
+  HostHandleLock(nullptr);
+  HostHandleRelease(nullptr);
+  HostBlockResizeA(nullptr, 1);
 }
