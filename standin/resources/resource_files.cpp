@@ -49,7 +49,7 @@ Handle GetFrom(OpenFile& file, const Resource* resource) {
   }
   lastError = kSuccess;
   if (loadContents) LoadContents(*resource, handle);
-  return handle;
+  return lastError == kSuccess ? handle : nullptr;  // still attached: a later get loads it
 }
 
 struct Place {
@@ -114,7 +114,9 @@ Status CopyString(const Resource* list, i16 index, u8* text) {
 }  // namespace
 
 ResFile OpenResourceFile(std::shared_ptr<const ResourceSet> resources) {
-  files.push_back({++lastNumber, std::move(resources), {}});
+  do lastNumber = lastNumber == INT16_MAX ? 1 : lastNumber + 1;
+  while (FindFile(lastNumber));
+  files.push_back({lastNumber, std::move(resources), {}});
   return current = lastNumber;
 }
 
@@ -160,6 +162,7 @@ void ServeResources(RoutineTable& host) {
   host.Serve(HostResourceGet, Get);
   host.Serve(HostResourceGetFromCurrentFile, GetFromCurrent);
   host.Serve(HostResourceCount, [](FourCC type) {
+    lastError = kSuccess;
     const OpenFile* file = FindFile(current);
     return static_cast<i16>(
         file ? std::ranges::count(file->resources->resources, type, &Resource::type) : 0);
