@@ -21,12 +21,14 @@ Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
   return registry.Open(NextMatch(0, &search), instance);
 }
 
-void SetText(Handle handle, const std::string& text) {
+Status SetText(Handle handle, const std::string& text) {
+  if (!handle) return kSuccess;
   const std::size_t length = std::min<std::size_t>(text.size(), 255);
-  if (!handle || !heap.ResizeHandle(handle, static_cast<u32>(length + 1))) return;
+  if (!heap.ResizeHandle(handle, static_cast<u32>(length + 1))) return heap.LastError();
   u8* bytes = heap.Contents(handle).data();
   bytes[0] = static_cast<u8>(length);
   std::copy_n(text.begin(), length, bytes + 1);
+  return kSuccess;
 }
 
 Status GetDescription(u32 component, ComponentSpec* spec, Handle name, Handle info, Handle icon) {
@@ -35,10 +37,9 @@ Status GetDescription(u32 component, ComponentSpec* spec, Handle name, Handle in
   if (spec) *spec = entry->spec;
   if (const InstanceEntry* instance = registry.FindInstance(component); instance && spec)
     spec->subtype = instance->subtype;
-  SetText(name, entry->name);
-  SetText(info, entry->info);
   if (icon) heap.ResizeHandle(icon, 0);
-  return kSuccess;
+  const Status status = SetText(name, entry->name);
+  return status ? status : SetText(info, entry->info);
 }
 
 }  // namespace
