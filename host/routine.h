@@ -38,12 +38,12 @@ struct Parameter<MayOmit<T>> {
   static constexpr bool mayOmit = true;
 };
 
-// What a caller gets from a routine that was not entered: -2095 where it answers a status, 0 or
+// What a caller gets from a routine that could not run: the reason where it answers a status, 0 or
 // null elsewhere.
 template <class R>
-R NotBoundResult() {
+R Failure(Status reason) {
   if constexpr (std::is_same_v<R, Status> || std::is_same_v<R, i32>)
-    return kHostNotBound;
+    return reason;
   else
     return R();
 }
@@ -97,7 +97,7 @@ struct HostRoutine<Number, R(P...)>
 
   R Enter(typename host_detail::Parameter<P>::Type... parameters) const {
     const HostRoutineAddress address = FindHostRoutine(Number, name);
-    if (!address) return host_detail::NotBoundResult<R>();
+    if (!address) return host_detail::Failure<R>(kHostNotBound);
     return reinterpret_cast<Function*>(address)(parameters...);
   }
 };
@@ -114,7 +114,7 @@ struct HostRoutine<Number, R(P..., ...)> {
   template <class... Values>
   R operator()(P... parameters, Values... values) const {
     const HostRoutineAddress address = FindHostRoutine(Number, name);
-    if (!address) return host_detail::NotBoundResult<R>();
+    if (!address) return host_detail::Failure<R>(kHostNotBound);
     return reinterpret_cast<Function*>(address)(parameters..., values...);
   }
 };

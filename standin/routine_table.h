@@ -1,5 +1,7 @@
 #pragma once
 
+#include <exception>
+
 #include "host/routine.h"
 
 // The host's routines by number. Each area of the stand-in fills in its own:
@@ -14,7 +16,7 @@ class RoutineTable {
  public:
   template <class Routine>
   void Serve(const Routine& routine, typename Routine::Function* function) {
-    Enter(Routine::number, routine.name, reinterpret_cast<HostRoutineAddress>(function));
+    Enter(Routine::number, routine.name, Guard<Routine>(function));
   }
 
   // A second name for a routine that is served already.
@@ -27,6 +29,25 @@ class RoutineTable {
   HostRoutineAddress Find(u32 number, const char* name) const;
 
  private:
+  // Nothing is thrown at a routine's caller; one that runs out of memory answers so.
+  template <class Routine, class R, class... P>
+  static HostRoutineAddress Guard(R (*function)(P...)) {
+    static R (*const served)(P...) = function;
+    R(*const guarded)
+    (P...) = [](P... parameters) -> R {
+      try {
+        return served(parameters...);
+      } catch (const std::exception&) {
+        return host_detail::Failure<R>(kOutOfMemory);
+      }
+    };
+    return reinterpret_cast<HostRoutineAddress>(guarded);
+  }
+  template <class Routine, class R, class... P>
+  static HostRoutineAddress Guard(R (*function)(P..., ...)) {
+    return reinterpret_cast<HostRoutineAddress>(function);
+  }
+
   void Enter(u32 number, const char* name, HostRoutineAddress address);
 
   static constexpr u32 kTables = 0x80, kRoutines = 0x400;
