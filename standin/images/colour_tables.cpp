@@ -83,6 +83,12 @@ void FillLookup(const Palette& palette, u32 seed, DitherIndexTable* table) {
   }
 }
 
+// All 256 entries that an index can name.
+Palette Complete(Palette palette) {
+  palette.resize(256, palette.empty() ? Argb{255, 0, 0, 0} : palette.back());
+  return palette;
+}
+
 Status MakeLookup(ColourLookup* object) {
   const ColourTable colours = lookupTarget ? lookupTarget->colours : nullptr;
   const u32 seed = colours ? RecordIn<ColourTableRecord>(colours).seed : 8;
@@ -91,7 +97,7 @@ Status MakeLookup(ColourLookup* object) {
   if (!*object) *object = heap.NewHandle(sizeof(DitherIndexTable), false);
   if (!*object) return kOutOfMemory;
   heap.SetLocked(*object, true);  // a codec may keep the address
-  FillLookup(colours ? PaletteOf(colours) : StandardPalette(8), seed,
+  FillLookup(Complete(colours ? PaletteOf(colours) : StandardPalette(8)), seed,
              &RecordIn<DitherIndexTable>(*object));
   return kSuccess;
 }
@@ -155,11 +161,8 @@ Palette PaletteOf(ColourTable table) {
 }
 
 Palette PaletteOf(const PixMap& map) {
-  Palette palette;
-  if (PixelFormatOf(map) <= 8)
-    palette = map.colours ? PaletteOf(map.colours) : StandardPalette(map.pixelSize);
-  palette.resize(256, {255, 0, 0, 0});
-  return palette;
+  if (PixelFormatOf(map) > 8) return Complete({});
+  return Complete(map.colours ? PaletteOf(map.colours) : StandardPalette(map.pixelSize));
 }
 
 LookupTarget::LookupTarget(const PixMap& map) : outer_(std::exchange(lookupTarget, &map)) {}

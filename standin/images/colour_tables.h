@@ -11,9 +11,11 @@ ColourTable NewColourTable(const Palette& palette, u32 seed);
 ColourTable NewStandardTable(i16 depth);
 ColourTable CopyColourTable(ColourTable table);
 
-// The 256 colours of a map's pixels; those that it does not have are black.
-Palette PaletteOf(const PixMap& map);
+// As many colours as the table has.
 Palette PaletteOf(ColourTable table);
+// The 256 colours of a map's pixels. Those that it does not have repeat the last one, so that none
+// of them is the first that comes nearest to a colour.
+Palette PaletteOf(const PixMap& map);
 
 // While one of these lives, colour lookup objects are made for its map.
 class LookupTarget {

@@ -59,6 +59,7 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
   const FourCC from = PixelFormatOf(source), to = PixelFormatOf(destination);
   if (BitsPerPixel(from) == 0 || BitsPerPixel(to) == 0) return kCodecCannotDo;
   if (IsEmpty(sourceRect) || IsEmpty(destinationRect)) return kSuccess;
+  if (!source.base || !destination.base) return kSuccess;
 
   Rect visible = destination.bounds;
   for (const Rect& limit : {destinationRect, clip ? *clip : visible})
@@ -79,14 +80,15 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
 
   const Palette sourcePalette = PaletteOf(source), destinationPalette = PaletteOf(destination);
   const i32 unit = PixelsPerUnit(to);
-  // Pixels that share bytes with the first one are read first and written back with it.
+  // Pixels that share bytes with the first or the last one are read first and written back.
   const i32 lead = (visible.left - destination.bounds.left) % unit;
+  const i32 tail = (unit - (lead + copied) % unit) % unit;
   const bool wholeUnits = lead == 0 && columns[0] % unit == 0 &&
                           (copied % unit == 0 || visible.right == destination.bounds.right);
   const bool sameBytes = from == to && wholeUnits && sourcePalette == destinationPalette &&
                          columns.back() - columns.front() == copied - 1 &&
                          WidthOf(sourceRect) == WidthOf(destinationRect);
-  std::vector<Argb> read(width), written(lead + copied);
+  std::vector<Argb> read(width), written(lead + copied + tail);
   for (i32 y = visible.top; y < visible.bottom; ++y) {
     const i32 row =
         nearest(y - destinationRect.top, HeightOf(destinationRect), HeightOf(sourceRect),
@@ -99,7 +101,7 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
       continue;
     }
     ReadPixelRow(from, sourceRow, read, sourcePalette);
-    if (lead > 0) ReadPixelRow(to, target, std::span(written).first(lead), destinationPalette);
+    if (lead + tail > 0) ReadPixelRow(to, target, written, destinationPalette);
     for (i32 x = 0; x < copied; ++x) written[lead + x] = read[columns[x]];
     WritePixelRow(to, written, target, destinationPalette);
   }

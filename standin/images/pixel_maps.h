@@ -8,6 +8,10 @@
 inline i32 WidthOf(const Rect& rect) { return rect.right - rect.left; }
 inline i32 HeightOf(const Rect& rect) { return rect.bottom - rect.top; }
 inline bool IsEmpty(const Rect& rect) { return WidthOf(rect) <= 0 || HeightOf(rect) <= 0; }
+inline bool IsPartOf(const Rect& part, const Rect& whole) {
+  return !IsEmpty(part) && part.top >= whole.top && part.left >= whole.left &&
+         part.bottom <= whole.bottom && part.right <= whole.right;
+}
 inline Rect RectOfSize(i32 width, i32 height) {
   return {0, 0, static_cast<i16>(height), static_cast<i16>(width)};
 }
@@ -37,7 +41,8 @@ class PixelStore {
 };
 
 // Copies between two maps, converting the format and scaling to the nearest pixel. What lies
-// outside the destination's bounds or outside clip is left out.
+// outside the destination's bounds or outside clip is left out; a map without pixels, as the screen
+// has, gives and takes nothing.
 Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
                   const Rect& destinationRect, const Rect* clip = nullptr);
 
