@@ -82,6 +82,21 @@ Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits) {
   return static_cast<Status>(result);
 }
 
+i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits) {
+  constexpr u32 kGray = 0x400;
+  constexpr std::pair<u32, i16> kColours[] = {{0x1, 1},   {0x2, 2},   {0x4, 4},  {0x8, 8},
+                                              {0x10, 16}, {0x40, 24}, {0x20, 32}};
+  if (asked != 0) return asked;
+  if (PixelFormatOf(source) == 40 && (traits.depthFlags & kGray)) return 40;
+  i16 chosen = source.pixelSize;
+  for (const auto& [flag, depth] : kColours) {
+    if (!(traits.depthFlags & flag)) continue;
+    chosen = depth;
+    if (depth >= source.pixelSize) break;
+  }
+  return chosen;
+}
+
 bool IsUncompressedFormat(FourCC format) {
   return BitsPerPixel(format) != 0 || registeredFormats.contains(format);
 }

@@ -26,5 +26,9 @@ class CodecInstance {
 Component FindCodec(FourCC componentType, FourCC codecType);
 Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits);
 
+// The depth of compressed images whose client leaves it to the codec (0): the source's own, or the
+// nearest that the codec has.
+i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits);
+
 // True for the pixel formats that the host converts and those that a codec has registered.
 bool IsUncompressedFormat(FourCC format);

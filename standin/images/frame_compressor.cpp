@@ -17,11 +17,6 @@ constexpr u32 kForceKeyFrame = 0x80;
 
 Rect PartOf(const PixMap& source, const Rect* rect) { return rect ? *rect : source.bounds; }
 
-bool Contains(const Rect& outer, const Rect& inner) {
-  return inner.top >= outer.top && inner.left >= outer.left && inner.bottom <= outer.bottom &&
-         inner.right <= outer.right;
-}
-
 }  // namespace
 
 CodecProgressRecord ProgressOf(const CodecProgressRecord* progress) {
@@ -33,35 +28,47 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
                               const Settings& settings) {
   settings_ = settings;
   const Rect area = PartOf(source, rect);
-  if (IsEmpty(area) || !Contains(source.bounds, area)) return kBadParameter;
+  if (!IsPartOf(area, source.bounds)) return kBadParameter;
+  width_ = WidthOf(area);
+  height_ = HeightOf(area);
 
-  const i16 depth = settings.depth != 0 ? settings.depth : source.pixelSize;
-  if (const Status status =
-          ResetDescription(settings.description, codecType, WidthOf(area), HeightOf(area), depth))
+  CodecTraits traits{};  // a codec may have none
+  if (GetCodecTraits(codecType, codec_, &traits) == kOutOfMemory) return kOutOfMemory;
+  if (const Status status = ResetDescription(settings.description, codecType, width_, height_,
+                                             ChooseDepth(settings.depth, source, traits)))
     return status;
   ImageFormatDesc& description = DescriptionIn(settings.description);
   description.spatialQuality = settings.spatialQuality;
   description.temporalQuality = settings.temporalQuality;
-  CodecTraits traits;
-  if (GetCodecTraits(codecType, codec_, &traits) == kSuccess)
-    std::memcpy(DescriptionIn(settings.description).name, traits.name, sizeof traits.name);
+  std::memcpy(description.name, traits.name, sizeof traits.name);
   if (settings.colours)
     if (const Status status = SetDescriptionColours(settings.description, settings.colours))
       return status;
 
   capabilities_ = {};
   capabilities_.wantedDepth = source.pixelSize;
-  capabilities_.bandHeight = static_cast<i16>(HeightOf(area));
+  capabilities_.bandHeight = static_cast<i16>(height_);
   wishes_ = {};
   wishes_.sequence = settings.sequence;
   wishes_.description = settings.description;
-  wishes_.stopLine = HeightOf(area);
+  wishes_.stopLine = height_;
   wishes_.callerFlags = static_cast<u16>(settings.flags);
   wishes_.capabilities = &capabilities_;
   wishes_.source = PartOfMap(source, area);
   wishes_.spatialQuality = settings.spatialQuality;
   wishes_.temporalQuality = settings.temporalQuality;
-  return static_cast<Status>(CallImageCodecPreCompress(codec_, &wishes_));
+  if (const ComponentResult status = CallImageCodecPreCompress(codec_, &wishes_))
+    return static_cast<Status>(status);
+
+  if (capabilities_.flags & kScaleSource) {
+    width_ = wishes_.scaledWidth;
+    height_ = wishes_.scaledHeight;
+    if (width_ <= 0 || height_ <= 0 || width_ > INT16_MAX || height_ > INT16_MAX)
+      return kBadParameter;
+    DescriptionIn(settings.description).width = static_cast<i16>(width_);
+    DescriptionIn(settings.description).height = static_cast<i16>(height_);
+  }
+  return kSuccess;
 }
 
 // The codec gets pixels of the host's own, so that the last frame is still there for the next.
@@ -71,19 +78,12 @@ Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
     format = capabilities_.wantedDepth != 0 ? static_cast<FourCC>(capabilities_.wantedDepth)
                                             : PixelFormatOf(source);
   if (BitsPerPixel(format) == 0) return kCodecCannotDo;
-  i32 width = WidthOf(rect), height = HeightOf(rect);
-  if (capabilities_.flags & kScaleSource) {
-    width = wishes_.scaledWidth;
-    height = wishes_.scaledHeight;
-    if (width <= 0 || height <= 0 || width > INT16_MAX || height > INT16_MAX) return kBadParameter;
-    DescriptionIn(settings_.description).width = static_cast<i16>(width);
-    DescriptionIn(settings_.description).height = static_cast<i16>(height);
-  }
   const i32 extraWidth = std::max<i16>(capabilities_.extraWidth, 0);
   const i32 extraHeight = std::max<i16>(capabilities_.extraHeight, 0);
 
   previous_.swap(current_);
-  current_.emplace(format, width, height, extraWidth, extraHeight);
+  if (previous_) previous_->Map().colours = nullptr;  // they were the caller's
+  current_.emplace(format, width_, height_, extraWidth, extraHeight);
   PixMap& map = current_->Map();
   if (format <= 8) map.colours = source.colours;
   if (source.extension) map.extension->gamma = source.extension->gamma;
@@ -95,7 +95,7 @@ Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
 Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool keyFrame, u32 flags,
                                  const Output& output, Result* result) {
   const Rect area = PartOf(source, rect);
-  if (!Contains(source.bounds, area)) return kBadParameter;
+  if (!IsPartOf(area, source.bounds)) return kBadParameter;
   if (const Status status = ConvertSource(source, area)) return status;
 
   FrameCompressRequest request = wishes_;

@@ -14,7 +14,7 @@ class FrameCompressor {
     ImageDescHandle description;
     u32 spatialQuality = 0;
     u32 temporalQuality = 0;  // 0 = key frames only
-    i16 depth = 0;            // 0 = the source's own
+    i16 depth = 0;            // 0 = what suits source and codec
     u32 flags = 0;
     ColourTable colours = nullptr;
   };
@@ -22,7 +22,8 @@ class FrameCompressor {
   FrameCompressor(FourCC codecType, u32 codec) : codec_('imco', codecType, codec) {}
   Status OpenStatus() const { return codec_.OpenStatus(); }
 
-  // Fills the description for pictures like the source and asks the codec for its wishes.
+  // Fills the description for pictures like the source and asks the codec for its wishes. Sources
+  // of another size are scaled to that of this one.
   Status Begin(FourCC codecType, const PixMap& source, const Rect* rect, const Settings& settings);
 
   struct Output {
@@ -46,6 +47,7 @@ class FrameCompressor {
   Settings settings_;
   BandCapabilities capabilities_{};
   FrameCompressRequest wishes_{};  // as selector 3 left it
+  i32 width_ = 0, height_ = 0;     // of the pictures that the codec gets
   std::optional<PixelStore> current_, previous_;
   i32 frameNumber_ = 0;
 };
