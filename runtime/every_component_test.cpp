@@ -42,27 +42,16 @@ TEST_F(EveryComponent, OpensAndSaysWhatItCanDo) {
   }
 }
 
-// Opens each component with its first allocation failing, then its second, until none fails any
-// more.
 TEST_F(EveryComponent, AnswersAnErrorForEachAllocationThatFailsWhileItOpens) {
   for (const Component component : AllComponents()) {
     SCOPED_TRACE(NameOf(component));
-    Instance instance = 0;
-    HostComponentCloseInstance(
-        HostComponentOpenInstance(component));  // what is built once is there
-    for (i32 failing = 0;; ++failing) {
-      ASSERT_LT(failing, 1000);
-      const i32 before = StandInAllocationCount();
-      StandInFailAllocation(failing);
+    const auto openAndClose = [component] {
+      Instance instance = 0;
       const Status status = HostComponentOpenInstanceOut(component, &instance);
-      StandInFailAllocation(-1);
-      const bool allSucceeded = StandInAllocationCount() - before <= failing;
-      if (status == kSuccess) HostComponentCloseInstance(instance);
-      if (allSucceeded) {
-        EXPECT_EQ(status, kSuccess);
-        break;
-      }
-      EXPECT_LE(status, 0) << "allocation " << failing;
-    }
+      HostComponentCloseInstance(instance);
+      return status;
+    };
+    openAndClose();  // what is built once is there
+    FailEachAllocation(openAndClose);
   }
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "standin/controls.h"
 
 // For tests that go through the host. Unlocked handles move whenever they may, and memory that a
@@ -16,6 +18,23 @@ class HostTest : public testing::Test {
     StandInFailAllocation(-1);
     EXPECT_EQ(StandInListMemory(&list_), inUseBefore_) << list_;
     StandInMoveHandles(0);
+  }
+
+  // Runs an operation with its first allocation failing, then with its second, until all succeed.
+  // It may do without some memory, but else it has to answer an error.
+  static void FailEachAllocation(const std::function<Status()>& operation) {
+    for (i32 failing = 0;; ++failing) {
+      ASSERT_LT(failing, 1000);
+      const i32 before = StandInAllocationCount();
+      StandInFailAllocation(failing);
+      const Status status = operation();
+      StandInFailAllocation(-1);
+      if (StandInAllocationCount() - before <= failing) {
+        EXPECT_EQ(status, kSuccess);
+        return;
+      }
+      EXPECT_LE(status, 0) << "allocation " << failing;
+    }
   }
 
  private:

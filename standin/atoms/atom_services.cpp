@@ -32,7 +32,8 @@ std::vector<AtomNode> Children(AtomContainer container, Atom parent) {
 
 Atom AddressOf(const AtomNode& node) { return static_cast<Atom>(node.offset); }
 
-// Everything below an atom's header, with the number of its children; nothing where they are damaged.
+// Everything below an atom's header, with the number of its children; nothing where they are
+// damaged.
 struct Body {
   std::vector<u8> bytes;
   u32 childCount;

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr FourCC kColourTableExtension = 'ctab';
-constexpr Status kWrongSize = -2184;
 
 struct Place {
   u32 offset, size;  // of the extension, its header included
@@ -82,15 +81,18 @@ std::optional<u32> DerivedSize(ImageDescHandle description, FourCC id) {
   if (id != 'encw' && id != 'ench')
     if (const auto pasp = FindExtension(description, 'pasp', 1); pasp && pasp->size() >= 8)
       width = width * number(pasp->data()) / number(pasp->data() + 4);
+  const auto rounded = [](f64 size) {
+    return static_cast<u32>(std::clamp(size + 0.5, 0.0, 4294967295.0));
+  };
   switch (id) {
     case 'encw':
     case 'pdsw':
     case 'disw':
-      return static_cast<u32>(width + 0.5);
+      return rounded(width);
     case 'ench':
     case 'pdsh':
     case 'dish':
-      return static_cast<u32>(height + 0.5);
+      return rounded(height);
     default:
       return std::nullopt;
   }
@@ -98,6 +100,7 @@ std::optional<u32> DerivedSize(ImageDescHandle description, FourCC id) {
 
 Status GetProperty(ImageDescHandle description, FourCC propertyClass, FourCC id, u32 size,
                    void* value, u32* used) {
+  if (!IsDescription(description)) return kBadParameter;
   if (propertyClass != 'idsc') return kPropertyUnknown;
   std::vector<u8> found;
   if (const auto derived = DerivedSize(description, id)) {
@@ -110,9 +113,17 @@ Status GetProperty(ImageDescHandle description, FourCC propertyClass, FourCC id,
       return kPropertyUnknown;
     found = SwapFields(extension->first(SizeOfFields(fields)), fields);
   }
-  if (size < found.size()) return kWrongSize;
+  if (size < found.size()) return kPropertySizeWrong;
   std::ranges::copy(found, static_cast<u8*>(value));
   if (used) *used = static_cast<u32>(found.size());
+  return kSuccess;
+}
+
+// Keeps the old one when there is no memory for the new one.
+Status ReplaceExtension(ImageDescHandle description, FourCC type, std::span<const u8> data) {
+  const bool replaces = PlaceOf(description, type, 1).has_value();
+  if (const Status status = AddExtension(description, type, data)) return status;
+  if (replaces) RemoveExtension(description, type, 1);
   return kSuccess;
 }
 
@@ -120,13 +131,14 @@ Status SetProperty(ImageDescHandle description, FourCC propertyClass, FourCC id,
                    const void* value) {
   const std::span<const u8> fields = FieldsOf(id);
   if (propertyClass != 'idsc' || fields.empty()) return kPropertyUnknown;
-  if (size != SizeOfFields(fields)) return kWrongSize;
-  const std::vector<u8> data = SwapFields({static_cast<const u8*>(value), size}, fields);
-  RemoveExtension(description, id, 1);
-  return AddExtension(description, id, data);
+  if (size != SizeOfFields(fields)) return kPropertySizeWrong;
+  return ReplaceExtension(description, id,
+                          SwapFields({static_cast<const u8*>(value), size}, fields));
 }
 
 Status DescribePixMap(PixMapHandle map, ImageDescHandle* description) {
+  *description = nullptr;
+  if (!map) return kBadParameter;
   const PixMap& source = **map;
   const FourCC format = PixelFormatOf(source);
   *description = heap.NewHandle(0, false);
@@ -151,6 +163,10 @@ Status DescribePixMap(PixMapHandle map, ImageDescHandle* description) {
 
 }  // namespace
 
+bool IsDescription(ImageDescHandle handle) {
+  return heap.HandleSize(handle) >= sizeof(ImageFormatDesc);
+}
+
 Status ResetDescription(ImageDescHandle description, FourCC codecType, i32 width, i32 height,
                         i16 depth) {
   if (!heap.ResizeHandle(description, sizeof(ImageFormatDesc))) return heap.LastError();
@@ -174,6 +190,7 @@ std::optional<std::span<u8>> FindExtension(ImageDescHandle description, FourCC t
 }
 
 Status AddExtension(ImageDescHandle description, FourCC type, std::span<const u8> data) {
+  if (!IsDescription(description)) return kBadParameter;
   const u32 before = heap.HandleSize(description), size = static_cast<u32>(data.size()) + 8;
   const std::vector<u8> copy(data.begin(), data.end());  // it may lie in the same handle
   if (!heap.ResizeHandle(description, before + size)) return heap.LastError();
@@ -197,17 +214,19 @@ Status RemoveExtension(ImageDescHandle description, FourCC type, i32 index) {
 }
 
 Status SetDescriptionColours(ImageDescHandle description, ColourTable table) {
-  RemoveExtension(description, kColourTableExtension, 1);
-  DescriptionIn(description).colourTableId = -1;
-  if (!table) return kSuccess;
-  if (const Status status = AddExtension(description, kColourTableExtension, heap.Contents(table)))
+  if (!IsDescription(description)) return kBadParameter;
+  if (!table)
+    RemoveExtension(description, kColourTableExtension, 1);
+  else if (const Status status =
+               ReplaceExtension(description, kColourTableExtension, heap.Contents(table)))
     return status;
-  DescriptionIn(description).colourTableId = 0;
+  DescriptionIn(description).colourTableId = table ? 0 : -1;
   return kSuccess;
 }
 
 Status GetDescriptionColours(ImageDescHandle description, ColourTable* table) {
   *table = nullptr;
+  if (!IsDescription(description)) return kBadParameter;
   const ImageFormatDesc& desc = DescriptionIn(description);
   if (const auto own = FindExtension(description, kColourTableExtension, 1);
       own && desc.colourTableId == 0) {

@@ -5,6 +5,8 @@
 
 #include "host/image_records.h"
 
+// Whether a caller's handle holds a description; only then it may be read.
+bool IsDescription(ImageDescHandle handle);
 inline ImageFormatDesc& DescriptionIn(ImageDescHandle handle) {
   return *static_cast<ImageFormatDesc*>(*handle);
 }

@@ -102,6 +102,135 @@ TEST_F(HostImages, PixelsThatShareAByteLeaveTheirNeighboursAlone) {
   Copy(white, {0, 0, 1, 4}, black, {0, 5, 1, 9});
   EXPECT_EQ(static_cast<u8*>(map.base)[0], 0b11111000);
   EXPECT_EQ(static_cast<u8*>(map.base)[1], 0b01111111);
+
+  // Two pixels share their chroma; Y0 Cb Y1 Cr.
+  const Offscreen pairs = NewWorld('yuvs', 4, 1);
+  const u8* bytes = static_cast<u8*>((*HostOffscreenPixmap(pairs))->base);
+  Copy(white, {0, 0, 1, 4}, pairs, {0, 0, 1, 4});
+  Copy(NewTestWorld(1, 1), {0, 0, 1, 1}, pairs, {0, 0, 1, 1});
+  Copy(NewTestWorld(1, 1), {0, 0, 1, 1}, pairs, {0, 3, 1, 4});
+  EXPECT_LT(bytes[0], 100);
+  EXPECT_GT(bytes[2], 200);
+  EXPECT_GT(bytes[4], 200);
+  EXPECT_LT(bytes[6], 100);
+}
+
+TEST_F(HostImages, TheScreenTakesDrawingsWithoutShowingThem) {
+  const Offscreen source = NewTestWorld(8, 8);
+  Port screen = nullptr;
+  HostOffscreenGetCurrent(&screen, nullptr);
+  const Rect all{0, 0, 8, 8};
+  HostPixelsCopy(HostOffscreenPixmap(source), HostOffscreenPixmap(screen), &all, &all, 0, nullptr);
+  EXPECT_EQ(HostDrawError(), kSuccess);
+}
+
+TEST_F(HostImages, WithoutItsObjectARoutineAnswersAnError) {
+  const Offscreen world = NewTestWorld(8, 8);
+  const PixMapHandle map = HostOffscreenPixmap(world);
+  const Rect all{0, 0, 8, 8};
+  const OwnedHandle empty(HostHandleNewA(0));
+  OwnedHandle made;
+  Offscreen newWorld = nullptr;
+  ImageSequence sequence = nullptr;
+  u32 size = 0;
+  for (const Handle none : {Handle{}, empty.Get()}) {
+    EXPECT_EQ(HostImageDecompress("", none, map, &all, &all, 0, nullptr), kBadParameter);
+    EXPECT_EQ(HostImageDescAddExtension(none, empty.Get(), 'test'), kBadParameter);
+    EXPECT_EQ(HostImageDescGetProperty(none, 'idsc', 'encw', 4, &size, nullptr), kBadParameter);
+    EXPECT_EQ(HostImageDescGetColourTable(none, made.Out()), kBadParameter);
+    EXPECT_EQ(HostImageDescSetColourTable(none, nullptr), kBadParameter);
+    EXPECT_EQ(HostPictureDefaultSettings(&newWorld, none, 0), kBadParameter);
+    EXPECT_EQ(HostSequenceDecompressBegin(&sequence, none, world, nullptr, nullptr, nullptr, 0,
+                                          nullptr, 0, 0, 0),
+              kBadParameter);
+  }
+  EXPECT_EQ(HostImageDescFromPixmap(nullptr, made.Out()), kBadParameter);
+  EXPECT_EQ(HostImageMaxCompressionSize(nullptr, nullptr, 0, 0, 'jpeg', 0, &size), kBadParameter);
+  EXPECT_EQ(HostImageCompress(nullptr, nullptr, 0, 0, 'jpeg', 0, nullptr, 0, 0, nullptr, nullptr,
+                              empty.Get(), nullptr),
+            kBadParameter);
+  EXPECT_EQ(HostSequenceCompressBegin(&sequence, nullptr, nullptr, nullptr, nullptr, 0, 'jpeg', 0,
+                                      0, 0, 0, nullptr, 0, empty.Get()),
+            kBadParameter);
+  HostPixelsCopy(nullptr, map, &all, &all, 0, nullptr);
+  EXPECT_EQ(HostDrawError(), kBadParameter);
+}
+
+TEST_F(HostImages, OnlyColoursOfTheTableAreChosen) {
+  const OwnedHandle table(HostColourTableGetStandard(2));  // white, two grays, black
+  auto& colours = *static_cast<ColourTableRecord*>(*table.Get());
+  colours.entries[3] = colours.entries[0];
+  const Rect bounds{0, 0, 8, 8};
+  worlds_.emplace_back();
+  ASSERT_EQ(HostOffscreenNew(&worlds_.back(), 8, &bounds, table.Get(), nullptr, 0), kSuccess);
+  const PixMapHandle map = HostOffscreenPixmap(worlds_.back());
+
+  const Offscreen black = NewWorld(32, 8, 8);
+  const OwnedHandle description(HostHandleNewA(0));
+  std::vector<u8> data(1000);
+  ASSERT_EQ(HostImageCompress(HostOffscreenPixmap(black), nullptr, 0, 512, 'rpza', 0, nullptr, 0, 0,
+                              nullptr, nullptr, description.Get(), data.data()),
+            kSuccess);
+  // The codec draws through a colour lookup object, the host copies by itself.
+  for (const bool decompress : {true, false}) {
+    if (decompress)
+      EXPECT_EQ(
+          HostImageDecompress(data.data(), description.Get(), map, nullptr, &bounds, 0, nullptr),
+          kSuccess);
+    else
+      Copy(black, bounds, worlds_[0], bounds);
+    for (int i = 0; i < 8; ++i)
+      EXPECT_EQ(static_cast<u8*>((*map)->base)[i], 2) << "the darker gray";
+  }
+}
+
+TEST_F(HostImages, AFrameOfAnotherSizeIsScaledToItsSequence) {
+  const Offscreen first = NewTestWorld(16, 16), smaller = NewWorld(32, 4, 4);
+  std::memset(At(smaller, 0, 0), 0xFF, 4 * 16);
+  const OwnedHandle description(HostHandleNewA(0));
+  std::vector<u8> data(1000);
+  ImageSequence sequence = nullptr;
+  ASSERT_EQ(
+      HostSequenceCompressBegin(&sequence, HostOffscreenPixmap(first), nullptr, nullptr, nullptr, 0,
+                                'rpza', 0, 1024, 0, 0, nullptr, 0, description.Get()),
+      kSuccess);
+  u32 size = 0;
+  u8 similarity = 0;
+  EXPECT_EQ(HostSequenceCompressFrame(sequence, HostOffscreenPixmap(smaller), nullptr, 0,
+                                      data.data(), &size, &similarity, nullptr),
+            kSuccess);
+  HostSequenceEnd(sequence);
+
+  const Offscreen drawn = NewWorld(32, 16, 16);
+  const Rect all{0, 0, 16, 16};
+  EXPECT_EQ(HostImageDecompress(data.data(), description.Get(), HostOffscreenPixmap(drawn), nullptr,
+                                &all, 0, nullptr),
+            kSuccess);
+  for (const int at : {0, 7, 15}) EXPECT_GT(PixelAt(drawn, at, at)[1], 0xF0);
+}
+
+TEST_F(HostImages, EveryFrameIsCompletedOnce) {
+  const PixMapHandle map = HostOffscreenPixmap(NewTestWorld(8, 8));
+  const OwnedHandle description(HostHandleNewA(0));
+  std::vector<u8> data(1000);
+  ImageSequence sequence = nullptr;
+  ASSERT_EQ(HostSequenceCompressBegin(&sequence, map, nullptr, nullptr, nullptr, 0, 'rpza', 0, 1024,
+                                      0, 0, nullptr, 0, description.Get()),
+            kSuccess);
+  StandInCompleteFramesLater(1);
+  std::array<int, 2> done{};
+  u32 size = 0;
+  for (int& bits : done) {
+    const CodecCompletionRecord completion{
+        [](Status, i16 part, void* refCon) { *static_cast<int*>(refCon) += part; }, &bits};
+    EXPECT_EQ(HostSequenceCompressFrame(sequence, map, nullptr, 0, data.data(), &size, nullptr,
+                                        &completion),
+              kSuccess);
+  }
+  EXPECT_EQ(done, (std::array<int, 2>{3, 0})) << "the next frame completes the one before";
+  HostSequenceEnd(sequence);
+  EXPECT_EQ(done, (std::array<int, 2>{3, 3}));
+  StandInCompleteFramesLater(0);
 }
 
 TEST_F(HostImages, DescriptionsKeepExtensionsAndProperties) {
@@ -155,13 +284,19 @@ TEST_F(HostImages, PicturesPlayBackWhatWasDrawnWhileTheyWereRecorded) {
   EXPECT_EQ(PixelAt(destination, 12, 12), (Pixel{255, 255, 255, 255}));
 
   // A picture from elsewhere may hold anything.
-  u8* bytes = static_cast<u8*>(*picture);
-  const u32 size = HostHandleSize(picture);
-  for (u32 i = 10; i < size; ++i) {
-    const u8 saved = std::exchange(bytes[i], 0xFF);
-    HostPictureDraw(picture, &twice);
-    bytes = static_cast<u8*>(*picture);
-    bytes[i] = saved;
+  const OwnedHandle compressed(HostHandleNewA(0));
+  ASSERT_EQ(
+      HostPictureCompress(picture, compressed.Get(), 16, nullptr, 512, 0, 0, nullptr, 'rpza', 0),
+      kSuccess);
+  const OwnedHandle ignored(HostHandleNewA(0));
+  for (const PictureHandle each : {picture, compressed.Get()}) {
+    const u32 size = HostHandleSize(each);
+    for (u32 i = 10; i < size; ++i) {
+      const u8 saved = std::exchange(static_cast<u8*>(*each)[i], 0xFF);
+      HostPictureDraw(each, &twice);
+      HostPictureCompress(each, ignored.Get(), 16, nullptr, 512, 0, 1, nullptr, 'rpza', 0);
+      static_cast<u8*>(*each)[i] = saved;
+    }
   }
   HostPictureRelease(picture);
 }

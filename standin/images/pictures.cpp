@@ -7,6 +7,7 @@
 
 #include "host/drawing.h"
 #include "host/images.h"
+#include "host/owned_handle.h"
 #include "standin/areas.h"
 #include "standin/images/colour_tables.h"
 #include "standin/images/decompress_image.h"
@@ -89,15 +90,15 @@ void StoreCompressed(AtomBuilder* atoms, std::span<const u8> data, std::span<con
   atoms->Close();
 }
 
-// What a stored drawing holds, ready to be drawn.
+// Stored pixels, ready to be drawn.
 struct StoredPixels {
   PixelStore store;
+  OwnedHandle colours;
   Rect source, destination;
   i16 mode;
-  Palette palette;
 };
 
-std::optional<StoredPixels> ReadPixels(std::span<const u8> data) {
+Status ReadPixels(std::span<const u8> data, std::optional<StoredPixels>* stored) {
   ByteReader reader(data);
   const Rect source = ReadRect(&reader), destination = ReadRect(&reader);
   const i16 mode = reader.Big<i16>();
@@ -106,38 +107,43 @@ std::optional<StoredPixels> ReadPixels(std::span<const u8> data) {
   Palette palette(std::min<u16>(reader.Big<u16>(), 256));
   for (Argb& colour : palette)
     colour = {reader.Big<u8>(), reader.Big<u8>(), reader.Big<u8>(), reader.Big<u8>()};
-  if (!reader.Ok() || IsEmpty(bounds) || BitsPerPixel(format) == 0) return std::nullopt;
+  if (!reader.Ok() || !IsPartOf(source, bounds) || BitsPerPixel(format) == 0) return kDamagedData;
   const u32 length = RowLength(format, WidthOf(bounds));
-  if (reader.Remaining() / length < static_cast<std::size_t>(HeightOf(bounds))) return std::nullopt;
+  if (reader.Remaining() / length < static_cast<std::size_t>(HeightOf(bounds))) return kDamagedData;
 
-  StoredPixels stored{PixelStore(format, WidthOf(bounds), HeightOf(bounds)), source, destination,
-                      mode, palette};
-  PixMap& map = stored.store.Map();
+  OwnedHandle colours;
+  if (!palette.empty() && !(colours = OwnedHandle(NewColourTable(palette, 0)))) return kOutOfMemory;
+  stored->emplace(PixelStore(format, WidthOf(bounds), HeightOf(bounds)), std::move(colours), source,
+                  destination, mode);
+  PixMap& map = (*stored)->store.Map();
   map.bounds = bounds;
+  map.colours = (*stored)->colours.Get();
   for (i32 y = bounds.top; y < bounds.bottom; ++y)
     std::ranges::copy(reader.Take(length), PixelAt(map, bounds.left, y));
-  const bool inside = source.top >= bounds.top && source.left >= bounds.left &&
-                      source.bottom <= bounds.bottom && source.right <= bounds.right;
-  return inside ? std::optional(std::move(stored)) : std::nullopt;
+  return kSuccess;
 }
 
-// An image's description lies in a handle of its own while it is drawn.
+// A stored image, with its description in a handle of its own.
 struct StoredImage {
-  ImageSourceRecord image;
-  explicit StoredImage(std::span<const u8> data) {
-    ByteReader reader(data);
-    const Rect source = ReadRect(&reader), destination = ReadRect(&reader);
-    const i16 mode = reader.Big<i16>();
-    const std::span<const u8> description = reader.Take(reader.Big<u32>());
-    image = {nullptr, data.last(reader.Remaining()), source, destination, mode};
-    if (!reader.Ok() || description.size() < sizeof(ImageFormatDesc)) return;
-    image.description = heap.NewHandle(description.size(), false);
-    if (image.description) std::ranges::copy(description, heap.Contents(image.description).begin());
-  }
-  ~StoredImage() { heap.ReleaseHandle(image.description); }
-  StoredImage(const StoredImage&) = delete;
-  StoredImage& operator=(const StoredImage&) = delete;
+  OwnedHandle description;
+  ImageSourceRecord source;
 };
+
+Status ReadImage(std::span<const u8> data, std::optional<StoredImage>* stored) {
+  ByteReader reader(data);
+  const Rect source = ReadRect(&reader), destination = ReadRect(&reader);
+  const i16 mode = reader.Big<i16>();
+  const std::span<const u8> description = reader.Take(reader.Big<u32>());
+  if (!reader.Ok() || IsEmpty(source) || description.size() < sizeof(ImageFormatDesc))
+    return kDamagedData;
+  OwnedHandle copy(heap.NewHandle(description.size(), false));
+  if (!copy) return kOutOfMemory;
+  std::ranges::copy(description, heap.Contents(copy.Get()).begin());
+  const ImageDescHandle handle = copy.Get();
+  stored->emplace(std::move(copy), ImageSourceRecord{handle, data.last(reader.Remaining()), source,
+                                                     destination, mode});
+  return kSuccess;
+}
 
 Rect MapRect(const Rect& rect, const Rect& from, const Rect& to) {
   const auto map = [](i32 edge, i32 from0, i32 fromSize, i32 to0, i32 toSize) {
@@ -158,16 +164,15 @@ void DrawBits(const PixMap* bits, const Rect* source, const Rect* destination, i
               RegionHandle) {
   if (RecordPixels(*bits, *source, *destination, mode)) return;
   const PortState& port = PortOf(CurrentPort());
-  if (!port.pixels.base) return;
   if (const Status status = CopyPixels(*bits, *source, port.pixels, *destination, &port.clip))
     drawError = status;
 }
 
 void DrawCompressed(ImageSource image) {
-  if (RecordCompressedImage(image->data, image->description, &image->source, &image->destination))
+  if (RecordCompressedImage(image->data, image->description, &image->source, &image->destination,
+                            image->mode))
     return;
   const PortState& port = PortOf(CurrentPort());
-  if (!port.pixels.base) return;
   if (const Status status =
           DecompressImage(image->data, image->description, port.pixels, &image->source,
                           image->destination, image->mode, &port.clip))
@@ -188,27 +193,29 @@ void DrawPicture(PictureHandle picture, const Rect* rect) {
   const Rect destination = rect ? *rect : frame;
   AtomWalker walker{std::span(bytes).subspan(kHeaderSize)};
   while (const auto atom = walker.Next()) {
-    DrawProcs* procs = PortOf(CurrentPort()).procs;
+    const DrawProcs* procs = PortOf(CurrentPort()).procs;
+    Status status = kSuccess;
     if (atom->type == 'eras') {
       ByteReader reader(atom->data);
       const Rect erased = MapRect(ReadRect(&reader), frame, destination);
       if (reader.Ok()) HostRectErase(&erased);
     } else if (atom->type == 'bits') {
-      if (auto stored = ReadPixels(atom->data)) {
-        const ColourTable table =
-            stored->palette.empty() ? nullptr : NewColourTable(stored->palette, 0);
-        const ScopeExit release([&] { heap.ReleaseHandle(table); });
-        stored->store.Map().colours = table;
+      std::optional<StoredPixels> stored;
+      status = ReadPixels(atom->data, &stored);
+      if (stored) {
         const Rect mapped = MapRect(stored->destination, frame, destination);
         (procs ? procs->bits : DrawBits)(&stored->store.Map(), &stored->source, &mapped,
                                          stored->mode, nullptr);
       }
     } else if (atom->type == 'comp') {
-      StoredImage stored(atom->data);
-      if (!stored.image.description) continue;
-      stored.image.destination = MapRect(stored.image.destination, frame, destination);
-      (procs ? procs->compressed : DrawCompressed)(&stored.image);
+      std::optional<StoredImage> stored;
+      status = ReadImage(atom->data, &stored);
+      if (stored) {
+        stored->source.destination = MapRect(stored->source.destination, frame, destination);
+        (procs ? procs->compressed : DrawCompressed)(&stored->source);
+      }
     }
+    if (status) drawError = status;
   }
   if (walker.Damaged()) drawError = kDamagedData;
 }
@@ -249,24 +256,19 @@ Status CompressPicture(PictureHandle source, PictureHandle destination, i16 dept
   while (const auto atom = walker.Next()) {
     Status status = kSuccess;
     if (atom->type == 'bits') {
-      auto stored = ReadPixels(atom->data);
-      if (!stored) return kDamagedData;
-      const ColourTable colours =
-          stored->palette.empty() ? nullptr : NewColourTable(stored->palette, 0);
-      const ScopeExit release([&] { heap.ReleaseHandle(colours); });
-      stored->store.Map().colours = colours;
+      std::optional<StoredPixels> stored;
+      if ((status = ReadPixels(atom->data, &stored))) return status;
       status =
           compress(stored->store.Map(), stored->source, stored->destination, stored->mode, &atoms);
     } else if (atom->type == 'comp' && recompress) {
-      const StoredImage stored(atom->data);
-      if (!stored.image.description) return kDamagedData;
-      const Rect& area = stored.image.source;
-      PixelStore pixels(32, WidthOf(area), HeightOf(area));
-      status = DecompressImage(stored.image.data, stored.image.description, pixels.Map(), &area,
+      std::optional<StoredImage> stored;
+      if ((status = ReadImage(atom->data, &stored))) return status;
+      const ImageSourceRecord& image = stored->source;
+      PixelStore pixels(32, WidthOf(image.source), HeightOf(image.source));
+      status = DecompressImage(image.data, image.description, pixels.Map(), &image.source,
                                pixels.Map().bounds, 0, nullptr);
       if (status == kSuccess)
-        status = compress(pixels.Map(), pixels.Map().bounds, stored.image.destination,
-                          stored.image.mode, &atoms);
+        status = compress(pixels.Map(), pixels.Map().bounds, image.destination, image.mode, &atoms);
     } else {
       atoms.Add(atom->type, atom->data);
     }
@@ -314,12 +316,12 @@ bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& dest
 }
 
 bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,
-                           const Rect* source, const Rect* destinationRect) {
+                           const Rect* source, const Rect* destinationRect, i16 mode) {
   if (!recording) return false;
   const ImageFormatDesc& desc = DescriptionIn(description);
   const Rect all = RectOfSize(desc.width, desc.height);
   StoreCompressed(&recording->atoms, data, heap.Contents(description), source ? *source : all,
-                  destinationRect ? *destinationRect : all, 0);
+                  destinationRect ? *destinationRect : all, mode);
   return true;
 }
 
@@ -327,6 +329,9 @@ void ServePictures(RoutineTable& host) {
   host.Serve(HostPixelsCopy,
              [](PixMapHandle source, PixMapHandle destination, const Rect* sourceRect,
                 const Rect* destinationRect, i16 mode, RegionHandle) {
+               drawError = kBadParameter;
+               if (!source || !destination) return;
+               drawError = kSuccess;
                if (RecordPixels(**source, *sourceRect, *destinationRect, mode)) return;
                const PortState& port = PortOf(CurrentPort());
                const bool intoPort = *destination == port.map;
@@ -343,6 +348,7 @@ void ServePictures(RoutineTable& host) {
     const std::vector<u8> bytes = PictureBytes(recording->frame, recording->atoms.Bytes());
     if (heap.ResizeHandle(recording->picture, static_cast<u32>(bytes.size())))
       std::ranges::copy(bytes, heap.Contents(recording->picture).begin());
+    drawError = heap.LastError();
     recording.reset();
   });
   host.Serve(HostPictureRelease, [](PictureHandle picture) { heap.ReleaseHandle(picture); });

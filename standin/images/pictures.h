@@ -13,4 +13,4 @@ bool RecordErase(const Rect& rect);
 bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& destinationRect,
                   i16 mode);
 bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,
-                           const Rect* source, const Rect* destinationRect);
+                           const Rect* source, const Rect* destinationRect, i16 mode);

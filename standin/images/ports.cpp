@@ -83,8 +83,7 @@ void ReleaseWorld(Offscreen world) {
 
 // The colour of one pixel, spread over a rectangle of the current port.
 void Paint(const Rect& rect, RGBColour colour) {
-  PortState& port = PortOf(CurrentPort());
-  if (!port.pixels.base) return;
+  const PortState& port = PortOf(CurrentPort());
   PixelStore pixel(32, 1, 1);
   u8* bytes = static_cast<u8*>(pixel.Map().base);
   bytes[0] = 255;
@@ -96,8 +95,7 @@ void Paint(const Rect& rect, RGBColour colour) {
 
 void SaveState(DrawState* state) {
   const PortState& port = PortOf(CurrentPort());
-  // The clip of these ports is a rectangle; the record has room for it where a region would be.
-  static_assert(sizeof(RegionHandle) >= 4);
+  // The clip of these ports is a rectangle. The record holds a copy of it in place of a region.
   Rect* clip = static_cast<Rect*>(heap.NewBlock(sizeof(Rect), false));
   if (clip) *clip = port.clip;
   *state = {currentPort,   currentDevice,
@@ -143,10 +141,11 @@ void ServePorts(RoutineTable& host) {
                return NewWorld(world, pixelFormat, *bounds, table, pixels, rowBytes);
              });
   host.Serve(HostPictureDefaultSettings, [](Offscreen* world, ImageDescHandle description, u32) {
+    *world = nullptr;
+    ColourTable table;
+    if (const Status status = GetDescriptionColours(description, &table)) return status;
     const ImageFormatDesc desc = DescriptionIn(description);
     const Rect bounds = RectOfSize(desc.width, desc.height);
-    ColourTable table = nullptr;
-    GetDescriptionColours(description, &table);
     const Status status =
         NewWorld(world, static_cast<FourCC>(desc.depth > 32 ? desc.depth - 32 : desc.depth), bounds,
                  table, nullptr, 0);
@@ -157,15 +156,15 @@ void ServePorts(RoutineTable& host) {
   host.Serve(HostOffscreenPixmap,
              [](Port world) -> PixMapHandle { return world ? &PortOf(world).map : nullptr; });
   host.Serve(HostPixelsLock, [](PixMapHandle) { return Bool8{1}; });
-  host.Serve(HostPixmapBaseAddress, [](PixMapHandle map) { return (*map)->base; });
+  host.Serve(HostPixmapBaseAddress, [](PixMapHandle map) { return map ? (*map)->base : nullptr; });
   host.Serve(HostPixmapRowBytes, [](const PixMap* map) { return RowBytesOf(*map); });
   host.Serve(HostPixmapFrameOp, [](PixMapHandle map, i32 rowBytes) -> Status {
-    if (rowBytes > INT16_MAX && !(*map)->extension) return kBadParameter;
+    if (!map || rowBytes < 0 || (rowBytes > INT16_MAX && !(*map)->extension)) return kBadParameter;
     SetRowBytes(*map, rowBytes);
     return kSuccess;
   });
   host.Serve(HostPixmapSetOption, [](PixMapHandle map, Fixed gamma) -> Status {
-    if (!(*map)->extension) return kBadParameter;
+    if (!map || !(*map)->extension) return kBadParameter;
     (*map)->extension->gamma = gamma;
     return kSuccess;
   });
@@ -182,8 +181,9 @@ void ServePorts(RoutineTable& host) {
   });
   host.Serve(HostPortGetCurrent, CurrentPort);
   host.Serve(HostPortSetCurrent, [](Port port) { currentPort = port; });
-  host.Serve(HostPortGetBounds,
-             [](Port port, Rect* bounds) { *bounds = PortOf(port).pixels.bounds; });
+  host.Serve(HostPortGetBounds, [](Port port, Rect* bounds) {
+    if (port) *bounds = PortOf(port).pixels.bounds;
+  });
   host.Serve(HostDeviceGetMain, MainDevice);
   host.Serve(HostDeviceGetCurrent, [] { return currentDevice ? currentDevice : MainDevice(); });
   host.Serve(HostDeviceSetCurrent, [](Device device) { currentDevice = device; });

@@ -53,6 +53,7 @@ Status BeginCompression(ImageSequence* sequence, PixMapHandle source, PixMapHand
                         u32 spatialQuality, u32 temporalQuality, u32 keyFrameRate,
                         ColourTable table, u32 flags, ImageDescHandle description) {
   *sequence = nullptr;
+  if (!source) return kBadParameter;
   auto made = std::make_unique<CompressionSequence>(codecType, codec);
   if (made->compressor.OpenStatus()) return made->compressor.OpenStatus();
   made->temporalQuality = temporalQuality;
@@ -81,7 +82,8 @@ Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* re
                      void* data, u32* size, u8* similarity,
                      const CodecCompletionRecord* completion) {
   auto* compression = dynamic_cast<CompressionSequence*>(sequence);
-  if (!compression) return kBadParameter;
+  if (!compression || !source) return kBadParameter;
+  CompletePendingFrame(compression);
   constexpr u32 forceKeyFrame = 0x80;
   const bool keyFrame = !compression->started || compression->temporalQuality == 0 ||
                         (flags & forceKeyFrame) ||
@@ -113,9 +115,8 @@ Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, 
                           const Rect* source, const Matrix* matrix, i16 mode, RegionHandle, u16,
                           u32 accuracy, Component codec) {
   *sequence = nullptr;
-  const std::span<const u8> bytes = heap.Contents(description);
-  if (bytes.size() < sizeof(ImageFormatDesc)) return kBadParameter;
-  const ImageDescHandle copy = heap.NewHandle(bytes.size(), false);
+  if (!IsDescription(description)) return kBadParameter;
+  const ImageDescHandle copy = heap.NewHandle(heap.HandleSize(description), false);
   if (!copy) return kOutOfMemory;
   std::ranges::copy(heap.Contents(description), heap.Contents(copy).begin());
 
@@ -148,6 +149,7 @@ Status CompressImage(PixMapHandle source, const Rect* rect, i16 depth, u32 quali
                      FourCC codecType, Component codec, ColourTable table, u32 flags,
                      i32 bufferSize, const CodecFlushRecord* flush,
                      const CodecProgressRecord* progress, ImageDescHandle description, void* data) {
+  if (!source) return kBadParameter;
   FrameCompressor compressor(codecType, codec);
   if (compressor.OpenStatus()) return compressor.OpenStatus();
   if (const Status status = compressor.Begin(
@@ -165,30 +167,35 @@ Status CompressImage(PixMapHandle source, const Rect* rect, i16 depth, u32 quali
 Status DecompressImage(std::span<const u8> data, ImageDescHandle description,
                        const PixMap& destination, const Rect* source, const Rect& destinationRect,
                        i16 mode, const Rect* clip) {
-  if (heap.HandleSize(description) < sizeof(ImageFormatDesc)) return kBadParameter;
+  if (!IsDescription(description)) return kBadParameter;
   FrameDecompressor decompressor(description, 0);
   if (decompressor.OpenStatus()) return decompressor.OpenStatus();
   return decompressor.Decompress(data, destination, source, destinationRect, mode, clip);
 }
 
 void ServeImages(RoutineTable& host) {
-  host.Serve(
-      HostImageMaxCompressionSize,
-      [](PixMapHandle source, const Rect* rect, i16 depth, u32 quality, FourCC codecType,
-         Component codec, u32* size) -> Status {
-        const CodecInstance instance('imco', codecType, codec);
-        if (instance.OpenStatus()) return instance.OpenStatus();
-        const Rect area = rect ? *rect : (*source)->bounds;
-        return static_cast<Status>(CallImageCodecMaxCompressionSize(
-            instance, source, &area, depth != 0 ? depth : (*source)->pixelSize, quality, size));
-      });
+  host.Serve(HostImageMaxCompressionSize,
+             [](PixMapHandle source, const Rect* rect, i16 depth, u32 quality, FourCC codecType,
+                Component codec, u32* size) -> Status {
+               if (!source) return kBadParameter;
+               const CodecInstance instance('imco', codecType, codec);
+               if (instance.OpenStatus()) return instance.OpenStatus();
+               CodecTraits traits{};
+               if (GetCodecTraits(codecType, instance, &traits) == kOutOfMemory)
+                 return kOutOfMemory;
+               const Rect area = rect ? *rect : (*source)->bounds;
+               return static_cast<Status>(CallImageCodecMaxCompressionSize(
+                   instance, source, &area, ChooseDepth(depth, **source, traits), quality, size));
+             });
   host.Serve(HostImageCompress, CompressImage);
   host.Serve(HostImageDecompress,
              [](const void* data, ImageDescHandle description, PixMapHandle destination,
                 const Rect* source, const Rect* destinationRect, i16 mode, RegionHandle) -> Status {
-               const std::span<const u8> bytes(static_cast<const u8*>(data),
-                                               DescriptionIn(description).dataSize);
-               if (RecordCompressedImage(bytes, description, source, destinationRect))
+               if (!IsDescription(description) || !destination) return kBadParameter;
+               const i32 size = DescriptionIn(description).dataSize;
+               if (size < 0) return kBadParameter;
+               const std::span<const u8> bytes(static_cast<const u8*>(data), size);
+               if (RecordCompressedImage(bytes, description, source, destinationRect, mode))
                  return kSuccess;
                return DecompressImage(bytes, description, **destination, source,
                                       destinationRect ? *destinationRect : (*destination)->bounds,

@@ -19,7 +19,7 @@ Status BeginTranscoding(Transcoder* transcoder, ImageDescHandle source, FourCC t
                         ImageDescHandle* target, const void* data, u32 size) {
   *transcoder = nullptr;
   *target = nullptr;
-  if (!source) return kBadParameter;
+  if (!IsDescription(source)) return kBadParameter;
   const ComponentSpec search{'imtc', DescriptionIn(source).codecType, targetCodec, 0, 0};
   const Component component = HostComponentNextMatch(0, &search);
   if (component == 0) return kCodecCannotDo;
