@@ -69,7 +69,7 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   EXPECT_EQ(Option<Fixed>('fran'), 10 << 16);
   EXPECT_EQ(Option<u32>('aver'), 1000u);
   EXPECT_EQ(Option<u32>('psfr'), 7u);
-  EXPECT_TRUE(Option<Handle>('cost'));
+  EXPECT_EQ(HandleBytes(Option<Handle>('cost').value()).front(), 9) << "a copy of their own";
   EXPECT_TRUE((Option<std::array<u64, 2>>('hard'))) << "a count of 1000, but two limits are there";
 }
 

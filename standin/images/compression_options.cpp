@@ -1,10 +1,13 @@
+#include <algorithm>
 #include <cstring>
 #include <map>
 #include <vector>
 
+#include "host/memory.h"
 #include "host/sessions.h"
 #include "standin/areas.h"
 #include "standin/controls.h"
+#include "standin/memory/heap.h"
 
 // What a compression session is to be made with. The values are kept as they were set; sessions
 // read them.
@@ -32,31 +35,67 @@ void ReleaseStorage(MultiPassStorage storage) {
   if (storage && --storage->references == 0) delete storage;
 }
 
-MultiPassStorage* StorageIn(std::vector<u8>& value) {
-  return value.size() == sizeof(MultiPassStorage)
-             ? reinterpret_cast<MultiPassStorage*>(value.data())
-             : nullptr;
+struct Property {
+  FourCC id;
+  u32 size;
+};
+constexpr Property kProperties[] = {
+    {'imco', 4},
+    {'cost', sizeof(Handle)},
+    {'imps', sizeof(MultiPassStorage)},
+    {'deep', 4},
+    {'qual', 4},
+    {'kyfr', 4},
+    {'aver', 4},
+    {'psfr', 4},
+    {'frco', 8},
+    {'fran', 4},
+    {'hard', 8},
+    {'ends', 2},
+    {'scam', 4},
+    {'exsf', 4},
+    {'clap', 32},
+    {'pasp', 8},
+};
+
+template <class T>
+T& ValueIn(std::vector<u8>& value) {
+  return *reinterpret_cast<T*>(value.data());
+}
+
+// Options keep a codec's settings and the storage of passes for themselves.
+Status Keep(FourCC id, std::vector<u8>& value) {
+  if (id == 'cost') return HostHandleDuplicateInPlace(&ValueIn<Handle>(value));
+  if (id == 'imps')
+    if (const auto storage = ValueIn<MultiPassStorage>(value)) ++storage->references;
+  return kSuccess;
+}
+void LetGo(FourCC id, std::vector<u8>& value) {
+  if (value.empty()) return;
+  if (id == 'cost') heap.ReleaseHandle(ValueIn<Handle>(value));
+  if (id == 'imps') ReleaseStorage(ValueIn<MultiPassStorage>(value));
 }
 
 Status SetProperty(CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                    const void* value) {
   if (!options || !value) return kBadParameter;
-  if (propertyClass != 'icso') return kPropertyUnknown;
+  const auto* property = std::ranges::find(kProperties, id, &Property::id);
+  if (propertyClass != 'icso' || property == std::end(kProperties)) return kPropertyUnknown;
+  const bool isList = id == 'hard';  // of limits
+  if (isList ? size % property->size != 0 : size != property->size) return kPropertySizeWrong;
+
   const u8* bytes = static_cast<const u8*>(value);
+  std::vector<u8> kept(bytes, bytes + size);
+  if (const Status status = Keep(id, kept)) return status;
   std::vector<u8>& stored = options->properties[{propertyClass, id}];
-  if (id == 'imps')
-    if (const MultiPassStorage* old = StorageIn(stored)) ReleaseStorage(*old);
-  stored.assign(bytes, bytes + size);
-  if (id == 'imps')
-    if (const MultiPassStorage* added = StorageIn(stored); added && *added) ++(*added)->references;
+  stored.swap(kept);
+  LetGo(id, kept);
   return kSuccess;
 }
 
 void Release(CompressionOptions options) {
   if (!options) return;
-  const auto storage = options->properties.find({'icso', 'imps'});
-  if (storage != options->properties.end())
-    if (const MultiPassStorage* held = StorageIn(storage->second)) ReleaseStorage(*held);
+  for (auto& [key, value] : options->properties) LetGo(key.second, value);
   delete options;
 }
 
