@@ -9,9 +9,8 @@ namespace {
 constexpr std::size_t kLongestEnvironmentText = 32767;
 
 std::string EnvironmentText(const char* name) {
-  std::string text(kLongestEnvironmentText + 1, '\0');
-  const DWORD length = GetEnvironmentVariableA(name, text.data(), static_cast<DWORD>(text.size()));
-  text.resize(length < text.size() ? length : 0);
+  std::string text(GetEnvironmentVariableA(name, nullptr, 0), '\0');
+  text.resize(GetEnvironmentVariableA(name, text.data(), static_cast<DWORD>(text.size())));
   return text;
 }
 

@@ -167,7 +167,7 @@ TEST_F(Binding, PutsTheBaseLibrariesIntoThePathOnce) {
   // The system takes 32767 characters, the name of the variable and its end included.
   const std::size_t longest = 32767 - 7 - std::string("base").size();
   const path registry = Registry({{kSupportKey, "InstallDir", "base"}});
-  for (const std::size_t length : {longest, longest + 1}) {
+  for (const std::size_t length : {longest, longest + 1, std::size_t{40000}}) {
     const std::string path(length, 'p');
     EXPECT_EQ(
         Run("call - path -", "LUMETRA_PATH=" + path + " LUMETRA_REGISTRY=" + registry.string()),
