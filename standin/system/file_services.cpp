@@ -18,7 +18,8 @@ constexpr Status kCannotOpen = -54, kNotOpen = -38, kWriteFailed = -36;
 std::map<i16, std::FILE*> files;
 
 Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
-  constexpr i8 read = 1;
+  constexpr i8 read = 1, write = 3;
+  if (access != read && access != write) return kBadParameter;  // "wb" would empty the file
   std::FILE* file = std::fopen(spec->path, access == read ? "rb" : "wb");
   if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpen;
   *fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
@@ -65,7 +66,8 @@ void ServeFiles(RoutineTable& host) {
       HostRuntimeFindFolder,
       [](i16, FourCC kind, Bool8, i32* foundVolume, u32* directory, FolderRef* folder) -> Status {
         std::error_code error;
-        const std::string path = std::filesystem::temp_directory_path(error).string();
+        std::string path = std::filesystem::temp_directory_path(error).string();
+        if (path.size() > 1 && path.ends_with('/')) path.pop_back();
         if (kind != 'temp' || error || path.size() >= sizeof folder->path) return kFileNotFound;
         if (foundVolume) *foundVolume = 0;
         if (directory) *directory = 0;

@@ -1,0 +1,38 @@
+#include <unistd.h>
+
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include "host/files.h"
+#include "standin/host_test.h"
+
+using HostFiles = HostTest;
+
+TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
+  FileSpec file{};
+  std::strcpy(file.path, (testing::TempDir() + "lumetra-XXXXXX").c_str());
+  close(mkstemp(file.path));
+
+  constexpr i8 read = 1, write = 3;
+  i16 reference = 0;
+  u32 count = 3;
+  ASSERT_EQ(HostFileOpen(&file, write, &reference), kSuccess);
+  EXPECT_EQ(HostFileWrite(reference, &count, "abc"), kSuccess);
+  EXPECT_EQ(HostFileClose(reference), kSuccess);
+  EXPECT_NE(HostFileWrite(reference, &count, "abc"), kSuccess) << "it is closed";
+  for (const i8 unknown : {0, 2, -1})
+    EXPECT_EQ(HostFileOpen(&file, unknown, &reference), kBadParameter);
+
+  ASSERT_EQ(HostFileOpen(&file, read, &reference), kSuccess);
+  std::array<char, 8> bytes{};
+  count = 8;
+  EXPECT_EQ(HostFileRead(reference, &count, bytes.data()), kEndOfData);
+  EXPECT_EQ(count, 3u);
+  EXPECT_STREQ(bytes.data(), "abc");
+  EXPECT_EQ(HostFileClose(reference), kSuccess);
+
+  std::remove(file.path);
+  EXPECT_EQ(HostFileOpen(&file, read, &reference), kFileNotFound);
+}
