@@ -199,18 +199,17 @@ ResourceSet ReadResourceText(std::string_view text, const std::string& fileName,
     const std::string_view row = text.substr(0, length);
     text.remove_prefix(std::min(length + 1, text.size()));
     ++line;
+    const std::size_t start = row.find_first_not_of(" \t\r");
+    if (start == std::string_view::npos || row[start] == '#') continue;
+    if (start == 0) finishEntry();
     try {
       const std::vector<Token> tokens = SplitLine(row);
-      if (tokens.empty()) continue;
-      if (row[0] != ' ' && row[0] != '\t') {
-        finishEntry();
-        entryLine = line;
-        if (tokens[0].text == "file" && tokens.size() == 2) {
-          source = tokens[1].text;
-          line = 0;
-          continue;
-        }
+      if (start == 0 && tokens[0].text == "file" && tokens.size() == 2) {
+        source = tokens[1].text;
+        line = 0;
+        continue;
       }
+      if (pending.empty()) entryLine = line;
       pending.insert(pending.end(), tokens.begin(), tokens.end());
     } catch (const Problem& problem) {
       report(line, problem);

@@ -51,6 +51,7 @@ file "codecs/two.lmr"
 component 'imco' 'jpg' 'brnl' Dispatch "x"
 codec 99999 "x"
 strings 2 "open
+  "belongs to it"
 data 'thui' 5 012
 strings 3 unquoted
 codec 4 "a name that is longer than a codec may have"
@@ -61,10 +62,11 @@ codec 4 "a name that is longer than a codec may have"
                           "codecs/one.lmr:3: this type and id exist already",
                           "codecs/one.lmr:4: there is no kind of entry picture",
                           "codecs/two.lmr:1: the subtype needs four characters",
-                          "codecs/two.lmr:3: a quotation mark is not closed",
                           "codecs/two.lmr:2: the id is not a number that fits: 99999",
-                          "codecs/two.lmr:4: data are pairs of hexadecimal digits, not 012",
-                          "codecs/two.lmr:5: a text is missing",
-                          "codecs/two.lmr:6: a codec's name has at most 31 characters",
+                          "codecs/two.lmr:3: a quotation mark is not closed",
+                          "codecs/two.lmr:4: the kind of entry is missing",
+                          "codecs/two.lmr:5: data are pairs of hexadecimal digits, not 012",
+                          "codecs/two.lmr:6: a text is missing",
+                          "codecs/two.lmr:7: a codec's name has at most 31 characters",
                       }));
 }
