@@ -3,11 +3,11 @@
 #include "host/dialogs.h"
 
 struct Event {
-  u16 kind;       // 0 none, 1 mouse-down, 2 mouse-up, 3 key-down, 4 key-up, 5 auto-key, 6 update, 8
-                  // activate
-  u32 message;    // keys: character in the low byte, key code in the next
-  u32 when;       // ticks
-  Point where;    // global
+  u16 kind;     // 0: none, 1 mouse-down, 2 mouse-up, 3 key-down, 4 key-up, 5 auto-key, 6 update, 8
+                // activate
+  u32 message;  // keys: character in the low byte, key code in the next
+  u32 when;     // ticks
+  Point where;  // global
   u16 modifiers;  // 0x100 Command, 0x200 Shift, 0x800 Option, 0x1000 Control
   Window window;  // updates and activations; as a field of its own, so that no pointer sits in the
                   // message

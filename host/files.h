@@ -4,16 +4,18 @@
 #include "host/routine.h"
 #include "host/types.h"
 
+// Paths are native and end in a zero.
 struct FileSpec {
   char path[1024];
-};  // zero-terminated native path, filled by hosts and tests for selectors 2, 11, 14 and 129
+};
 struct FileTypeInfo {
   FourCC type, creator;
 };
 struct FolderRef {
   char path[328];
-};                   // zero-terminated native path
-struct TmpdRecord {  // 600 bytes on every build; setting 'tmpd'
+};
+// A folder for temporary files; the setting 'tmpd'.
+struct TmpdRecord {  // 600 bytes on every build
   i32 volume;        // 0
   u32 directory;     // 4
   char path[262];    // 8
@@ -21,54 +23,51 @@ struct TmpdRecord {  // 600 bytes on every build; setting 'tmpd'
   FolderRef folder;  // 272
 };
 
-// An alias is an 'alis' data reference (its contents: calls.md, data handlers). making, resolving
-// and naming aliases works for files that do not exist yet; a missing folder shows only when the
-// file is opened (-43).
+// An alias is an 'alis' data reference. The file that it names need not exist; a missing folder
+// shows only when the file is opened (-43).
 
-// New 'alis' data reference, released by the caller; flags 1.
+// New 'alis' data reference, released by the caller; flags are 1.
 HOST_ROUTINE(0x210001, HostAliasFromFileSpec,
              Status(const FileSpec* file, Handle* alias, u32 flags));
 // Same as HostAliasFromFileSpec.
 HOST_ROUTINE(0x210002, HostMovieQuery201, Status(const FileSpec* file, Handle* alias, u32 flags));
-// The same without flags; the argument order.
+// The same without flags.
 HOST_ROUTINE(0x210003, HostAliasFromSpec, Status(const FileSpec* file, Handle* alias));
+// Same as HostAliasFromSpec.
 HOST_ROUTINE(0x210004, HostAliasFromSpecRelative, Status(const FileSpec* file, Handle* alias));
-// File specification of an alias; the argument order.
+// The file that an alias names.
 HOST_ROUTINE(0x210005, HostAliasResolve, Status(Handle alias, FileSpec* file));
-// Index 0 = the target's file name into a 256-byte length-prefixed buffer; on an error the caller
-// uses "?".
+// Index 0: the target's file name, into a 256-byte length-prefixed buffer.
 HOST_ROUTINE(0x210006, HostAliasGetInfo, Status(Handle alias, i16 index, u8* name));
-// Type and creator; zeros for a file without an entry or not made yet, -43 only when its folder is
+// Type and creator; zeros for a file that has none or is not made yet, -43 when its folder is
 // missing.
 HOST_ROUTINE(0x210007, HostFileGetTypeInfo, Status(const FileSpec* file, FileTypeInfo* info));
-// Stores them ('lmlk', 'VWER').
+// Stores type and creator.
 HOST_ROUTINE(0x210008, HostFileSetTypeInfo, Status(const FileSpec* file, const FileTypeInfo* info));
-// Position 0; access 1 read, -43 when missing; access 3 write; 3 makes a missing file and empties
-// an existing one, so that no old bytes follow the XML text.
+// Opens a file at its beginning. Access 1 reads, -43 when there is none; access 3 writes, and makes
+// or empties the file.
 HOST_ROUTINE(0x210009, HostFileOpen, Status(const FileSpec* file, i8 access, i16* fileRef));
-// Reads at the current position; the argument order; fewer bytes than asked give -39 with count =
-// bytes read.
+// Reads at the current position. Fewer bytes than asked for give -39, with their number in count.
 HOST_ROUTINE(0x21000A, HostFileRead, Status(i16 fileRef, u32* count, void* buffer));
-// Writes at the current position, count = bytes written; the argument order.
+// Writes at the current position; count becomes the number of bytes written.
 HOST_ROUTINE(0x21000B, HostFileWrite, Status(i16 fileRef, u32* count, const void* buffer));
-// Flushes and closes; its error counts only when everything before succeeded.
+// Writes what is left and closes the file.
 HOST_ROUTINE(0x21000C, HostFileClose, Status(i16 fileRef));
-// 0 when the folder exists and can be written, else an error (-43), which refuses it for multi-pass
-// storage.
+// 0 when the folder exists and can be written, else -43.
 HOST_ROUTINE(0x21000D, HostFileValidatePath, Status(CString path, u32 zero));
-// Kind 'temp' with volume -32763, then -32765; the out pointers are offsets 0, 4 and 272 of a
-// TmpdRecord; both volumes answer the system's temporary folder, volume 0 and directory 0.
+// Finds a folder; kind 'temp' is the system's for temporary files, on volumes -32763 and -32765.
+// The three answers belong into a TmpdRecord.
 HOST_ROUTINE(0x21000E, HostRuntimeFindFolder,
              Status(i16 volume, FourCC kind, Bool8 create, i32* foundVolume, u32* directory,
                     FolderRef* folder));
-// Zero-terminated native path into 262 zeroed bytes, flags 0x80000000; -2110 when it does not fit;
-// no separator at the end.
+// The path of a folder, without a separator at its end, into 262 bytes; -2110 when it does not fit.
+// Flags are 0x80000000.
 HOST_ROUTINE(0x21000F, HostRuntimeFolderPath,
              Status(const FolderRef* folder, char* path, u32 flags));
-// Data reference of a file, released by the caller; refType must come out as 'alis'.
+// Data reference of a file, released by the caller; its type is 'alis'.
 HOST_ROUTINE(0x210010, HostImageExportQuery3e8,
              Status(const FileSpec* file, u32 zero, Handle* dataRef, FourCC* refType));
-// File name without its folder, released by the caller.
+// The name of the file without its folder, released by the caller.
 HOST_ROUTINE(0x210011, HostImageExportQuery3ee,
              Status(Handle dataRef, FourCC refType, KWString* name));
 // Data reference of the folder that holds the file, released by the caller.

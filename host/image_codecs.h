@@ -3,27 +3,22 @@
 #include "host/image_records.h"
 #include "host/routine.h"
 
-// Makes the colour lookup object (a DitherIndexTable) for the current 8-bit destination, or brings
-// the one in *object up to date; on an error *object keeps a valid value or 0. The current
-// destination is that of the running selector 512 or 514, outside one the standard 8-bit table.
+// Makes the colour lookup object (a DitherIndexTable) for the 8-bit destination of the running
+// selector 512 or 514, or brings the one in *object up to date. On an error *object keeps a valid
+// value or 0.
 HOST_ROUTINE(0x270001, HostCodecBufferNew,
              Status(u32 reserved1, u32 reserved2, ColourLookup* object, u32 reserved3,
                     u32 reserved4));
-// 1 locks, 0 unlocks. Always 0, the data never moves, so a codec may keep its address from begin
-// band on.
+// 1 locks, 0 unlocks. The data never move, so a codec may keep their address from begin band on.
 HOST_ROUTINE(0x270002, HostCodecBufferLock, Status(ColourLookup object, u32 lock));
-// Disposes of it; 0 allowed.
+// Frees the object; 0 does nothing.
 HOST_ROUTINE(0x270003, HostCodecBufferRelease, void(ColourLookup object));
-// Says whether the ICC profile belongs into the output (depth 24 colour, 40 gray). *answer = 1 for
-// every profile that is not empty; the result is not used.
+// Says whether the ICC profile belongs into the output; depth is 24 for colour, 40 for gray.
 HOST_ROUTINE(0x270004, HostCodecHelperCall,
              Status(Handle iccProfile, u32 reserved, i16 depth, u8* answer));
-// Appends the host's pixel formats of depth 8, 16 or 32, the preferred one (0 = none) first and not
-// twice, and leaves *cursor at the next free entry; the caller writes the closing 0. At most 10
-// entries a call: the callers' lists hold 33. 8: 8; 16: 16, 'L555', 'L565'; 32: 32, 'BGRA', 'ABGR',
-// 'RGBA'; a preferred format outside the set is ignored.
+// Appends the host's pixel formats of depth 8, 16 or 32, at most 10, and leaves *cursor behind
+// them; the caller writes the closing 0. The preferred one (0 = none) comes first.
 HOST_ROUTINE(0x270005, HostPixelFormatListAdd, void(u32 depth, u32** cursor, FourCC preferred));
-// Makes a pixel format known; the record is copied, a repeated registration replaces it and answers
-// 0.
+// Makes a pixel format known. The record is copied; a second one replaces it.
 HOST_ROUTINE(0x270006, HostPixelFormatRegister,
              Status(FourCC format, const PixelFormatRegistration* record));

@@ -2,31 +2,30 @@
 
 #include "host/types.h"
 
-// Reserved members are zero-filled and ignored. The record behind a plain Handle is
-// static_cast<ImageFormatDesc*>(*description).
+// What the host and its image codecs exchange. A number that begins a member's comment is its
+// position in bytes on the 32-bit target, where record_layout.cpp checks it. Reserved members are 0
+// and ignored.
 
+// Handles, by what they hold.
 using ImageDescHandle = Handle;  // ImageFormatDesc, then its extensions
 using ColourTable = Handle;      // ColourTableRecord
 using ColourLookup = Handle;     // DitherIndexTable
-using PictureHandle = Handle;    // u16 size, frame as four big-endian i16 (bytes 2 to 9)
+using PictureHandle = Handle;    // u16 size, frame as four big-endian i16, then what was drawn
 struct PixMap;
 using PixMapHandle = PixMap**;
 using ImageSequence = struct ImageSequenceRecord*;
 
 // Callbacks shared by host and codecs. Any non-zero status stops the work.
-using CodecProgressProc =
-    Status (*)(i16 message, Fixed done,
-               void* refCon);  // 0 open (done 0), 1 update (0 to 0x10000), 2 close (done 0)
-using CodecFlushProc =
-    Status (*)(void* data, i32 byteCount,
-               void* refCon);  // takes byteCount bytes; data 0 = go on at byte byteCount of the
-                               // frame (a codec rewrites its header so)
-using CodecDataLoadProc =
-    Status (*)(u8** data, i32 bytesWanted,
-               void* refCon);  // makes bytesWanted bytes from *data on available, may move *data
-using CodecCompletionProc =
-    void (*)(Status status, i16 bits,
-             void* refCon);  // bit 0 source done, bit 1 destination done; may come in two calls
+
+// Message 0 opens (done 0), 1 tells the fraction done (up to 0x10000), 2 closes (done 0).
+using CodecProgressProc = Status (*)(i16 message, Fixed done, void* refCon);
+// Takes that many bytes of the compressed frame. With data 0 it goes on at that byte of the frame,
+// so that a codec can write its header again.
+using CodecFlushProc = Status (*)(void* data, i32 byteCount, void* refCon);
+// Makes the wanted bytes from *data on available, and may move *data for that.
+using CodecDataLoadProc = Status (*)(u8** data, i32 bytesWanted, void* refCon);
+// Bit 0: done with the source, bit 1: with the destination. May come in two calls.
+using CodecCompletionProc = void (*)(Status status, i16 bits, void* refCon);
 
 struct CodecProgressRecord {
   CodecProgressProc proc;
@@ -48,73 +47,71 @@ struct CodecCompletionRecord {
 struct ColourEntry {
   u16 value, red, green, blue;
 };
-struct ColourTableRecord {  // block size 8 + 8 * (size + 1); 2056 bytes for 256 entries
-  u32 seed;   // 0 standard colour table: its depth; standard gray table: its depth + 32 (33 to 40);
-              // others: HostColourTableNewSeed
-  u16 flags;  // 4 0x8000
-  u16 size;   // 6 entry count - 1
-  ColourEntry entries[256];  // 8 only size + 1 of them exist in the block
+struct ColourTableRecord {   // 8 bytes, and 8 for each entry
+  u32 seed;                  // 0: of a standard table its depth; else HostColourTableNewSeed
+  u16 flags;                 // 4: 0x8000
+  u16 size;                  // 6: entry count - 1
+  ColourEntry entries[256];  // 8: only size + 1 of them exist
 };
 
+// For 8-bit destinations. A colour c of 5 bits each, red in bits 10 to 14, has entry (c & 0x7FFF)
+// >> 1; byte (entry >> 8 * j) & 0xFF is its palette index at dither level j, 0 to 3.
 struct DitherIndexTable {  // 65548 bytes
-  u8 header[12];           // 0 u32 seed of the destination's colour table, rest 0
-  u32 entries[16384];  // 12 colour c (5 bits each, red in bits 10 to 14) uses entry (c & 0x7FFF) >>
-                       // 1 byte (entry >> 8*j) & 0xFF is the palette index at dither level j, 0 to
-                       // 3
+  u8 header[12];           // 0: u32 seed of the destination's colour table, rest 0
+  u32 entries[16384];      // 12
 };
 
 #pragma pack(push, 2)
 struct ImageFormatDesc {       // 86 bytes on every build; native byte order
-  u32 size;                    // 0 all bytes, extensions included
+  u32 size;                    // 0: all bytes, extensions included
   FourCC codecType;            // 4
   u32 reserved8;               // 8
   u16 reserved12;              // 12
   u16 dataReferenceIndex;      // 14
-  i16 version;                 // 16 H.263 raises it to 2
+  i16 version;                 // 16: H.263 raises it to 2
   i16 revision;                // 18
   FourCC vendor;               // 20
   u32 temporalQuality;         // 24
   u32 spatialQuality;          // 28
   i16 width;                   // 32
   i16 height;                  // 34
-  Fixed horizontalResolution;  // 36 72.0 = 0x00480000
+  Fixed horizontalResolution;  // 36: 72.0 = 0x00480000
   Fixed verticalResolution;    // 40
-  i32 dataSize;                // 44 written by the codec after the last band
-  i16 frameCount;              // 48 1
-  u8 name[32];                 // 50 length-prefixed, at most 31 characters
-  i16 depth;                   // 82 1, 2, 4, 8, 16, 24, 32, or 33 to 40 = gray of depth - 32
-  i16 colourTableId;  // 84 -1 none, 0 own table stored in the description, other = standard table
+  i32 dataSize;                // 44: written by the codec after the last band
+  i16 frameCount;              // 48: 1
+  u8 name[32];                 // 50: length-prefixed, at most 31 characters
+  i16 depth;                   // 82: 1, 2, 4, 8, 16, 24, 32, or 33 to 40 = gray of depth - 32
+  i16 colourTableId;  // 84: -1 none, 0 own table stored in the description, other = standard table
                       // of that number
 };
 #pragma pack(pop)
-// extensions follow at byte 86, one after the other: u32 size (8 + data), u32 type, data. Header
-// native, data as given; the data of 'fiel', 'pasp', 'clap', 'gama', 'nclc' and 'rowb' are
-// big-endian. Reach them through the HostImageDesc routines only.
+// Behind it come extensions such as 'fiel', 'pasp' and 'clap', which only the HostImageDesc
+// routines (images.h) read and write.
 
 struct CodecTraits {  // 72 bytes; the 'cdci' resource is this record in native byte order
-  u8 name[32];        // 0 length-prefixed
-  u8 reserved32[12];  // 32 reserved
-  u32 compressFlags;  // 44 0x400 key frames, 0x80000 frame reordering, 0x100000 multi-pass,
+  u8 name[32];        // 0: length-prefixed
+  u8 reserved32[12];  // 32: reserved
+  u32 compressFlags;  // 44: 0x400 key frames, 0x80000 frame reordering, 0x100000 multi-pass,
                       // 0x800000 data-rate limit
-  u32 depthFlags;  // 48 0x1 1, 0x2 2, 0x4 4, 0x8 8, 0x10 16, 0x40 24, 0x20 32, 0x100 34, 0x200 36,
+  u32 depthFlags;  // 48: 0x1 1, 0x2 2, 0x4 4, 0x8 8, 0x10 16, 0x40 24, 0x20 32, 0x100 34, 0x200 36,
                    // 0x400 40
-  u8 reserved52[20];  // 52 reserved
+  u8 reserved52[20];  // 52: reserved
 };
 
 struct PixelFormatRegistration {  // 100 bytes; HostPixelFormatInfo answers the same record
-  u32 size;                       // 0 100
-  u32 flags;                      // 4 64 gray, 128 alpha
+  u32 size;                       // 0: 100
+  u32 flags;                      // 4: 64 gray, 128 alpha
   i16 bitsPerPixel;               // 8
   u8 reserved10[26];              // 10
-  Fixed gammaLevel;               // 36 0 = not said
+  Fixed gammaLevel;               // 36: 0 = not said
   u8 reserved40[60];              // 40
 };
 
 struct DataRateParams {    // 24 bytes
-  i32 dataRate;            // 0 bytes per second, 0 = no limit
-  i32 dataOverrun;         // 4 bytes written too much so far, negative = room left
-  u32 frameDuration;       // 8 milliseconds
-  u32 keyFrameRate;        // 12 frames
+  i32 dataRate;            // 0: bytes per second, 0 = no limit
+  i32 dataOverrun;         // 4: bytes written too much so far, negative = room left
+  u32 frameDuration;       // 8: milliseconds
+  u32 keyFrameRate;        // 12: frames
   u32 minSpatialQuality;   // 16
   u32 minTemporalQuality;  // 20
 };
@@ -125,30 +122,30 @@ struct DataRateParams {    // 24 bytes
 #pragma pack(push)
 #endif
 struct PixMapExtension {  // 16 bytes
-  u32 size;               // 0 16
-  u32 flags;              // 4 bit 8 (0x100): the DV decompressor must go through its own buffer
-  Fixed gamma;            // 8 0 = none
-  i32 rowBytes;           // 12 used when the map's own field holds 0
+  u32 size;               // 0: 16
+  u32 flags;              // 4: bit 8 (0x100): the DV decompressor must go through its own buffer
+  Fixed gamma;            // 8: 0 = none
+  i32 rowBytes;           // 12: used when the map's own field holds 0
 };
 
 struct PixMap {  // 50 bytes
-  void* base;    // 0 first byte of the map's top-left pixel
-  i16 rowBytes;  // 4 bits 0 to 14; bit 15 set = pixel map, clear = 1-bit map that ends at byte 14.
+  void* base;    // 0: first byte of the map's top-left pixel
+  i16 rowBytes;  // 4: bits 0 to 14; bit 15 set = pixel map, clear = 1-bit map that ends at byte 14.
                  // Read it with HostPixmapRowBytes only
   Rect bounds;   // 6
-  i16 version;   // 14 2 = base is a Handle to the pixels
-  u16 reserved16;  // 16
-  u16 reserved18;  // 18 bytes 18 to 29 are the 12 bytes that selector 20 clears
-  u16 flags;
+  i16 version;   // 14: 2 = base is a Handle to the pixels
+  u16 reserved16;              // 16
+  u16 reserved18;              // 18: bytes 18 to 29 are the 12 bytes that selector 20 clears
+  u16 flags;                   // 20
   Fixed horizontalResolution;  // 22
   Fixed verticalResolution;    // 26
   u16 reserved30;              // 30
-  i16 pixelSize;               // 32 bits per pixel
+  i16 pixelSize;               // 32: bits per pixel
   i16 componentCount;          // 34
   u16 reserved36;              // 36
-  u32 pixelFormat;             // 38 a FourCC, or 40 for gray, or 0 when pixelSize says all
-  ColourTable colours;         // 42 0 above 8 bits
-  PixMapExtension* extension;  // 46 may be 0
+  u32 pixelFormat;             // 38: a FourCC, or 40 for gray, or 0 when pixelSize says all
+  ColourTable colours;         // 42: 0 above 8 bits
+  PixMapExtension* extension;  // 46: may be 0
 };
 
 struct BitMap {  // 14 bytes: a mask, one bit a pixel, most significant bit first
@@ -158,110 +155,109 @@ struct BitMap {  // 14 bytes: a mask, one bit a pixel, most significant bit firs
 };
 
 struct BandCapabilities {  // 20 bytes, preset by the host, corrected by selectors 3 and 512
-  u32 flags;               // 0 see below
-  i16 wantedDepth;         // 4 used when no pixel format is asked for
-  i16 extraWidth;          // 6 readable or writable padding at the right
-  i16 extraHeight;         // 8 the same at the bottom
+  u32 flags;               // 0: see below
+  i16 wantedDepth;         // 4: used when no pixel format is asked for
+  i16 extraWidth;          // 6: readable or writable padding at the right
+  i16 extraHeight;         // 8: the same at the bottom
   i16 bandHeight;          // 10
-  i16 bandIncrement;       // 12 band heights are multiples of it; 0 = one band
+  i16 bandIncrement;       // 12: band heights are multiples of it; 0 = one band
   u16 reserved14;          // 14
-  u32 extra16;             // 16 cleared by 'rpza' and H.261, otherwise unused
+  u32 extra16;             // 16: unused
 };
 
-struct FrameCompressRequest {  // 206 bytes; selectors 3 and 4
-  ImageSequence
-      sequence;  // 0 the running sequence, 0 for a single image; also the parameter of selector 7
-  ImageDescHandle description;  // 4 locked during the call
-  u8* data;                     // 8 destination; a codec may move it, the host keeps its own copy
-  i32 bufferSize;               // 12 0 = none given; SVQ1 and SVQ3 write the compressed size here
-  i32 frameNumber;              // 16 0 for the first frame
+struct FrameCompressRequest {   // 206 bytes; selectors 3 and 4
+  ImageSequence sequence;       // 0: also the parameter of selector 7; null for a single image
+  ImageDescHandle description;  // 4: locked during the call
+  u8* data;                     // 8: destination; a codec may move it, the host keeps its own copy
+  i32 bufferSize;               // 12: 0 = none given; SVQ1 and SVQ3 write the compressed size here
+  i32 frameNumber;              // 16: 0 for the first frame
   i32 startLine;                // 20
-  i32 stopLine;                 // 24 excluded
-  u32 conditionFlags;           // 28 1 first band of the frame, 2 last band
-  u16 callerFlags;  // 32 0x80 force a key frame (SVQ1, SVQ3), 0x200 fast (H.261, H.263; search-mode
-                    // reset in SVQ3)
+  i32 stopLine;                 // 24: excluded
+  u32 conditionFlags;           // 28: 1 first band of the frame, 2 last band
+  u16 callerFlags;  // 32: 0x80 force a key frame (SVQ1, SVQ3), 0x200 fast (H.261, H.263;
+                    // search-mode reset in SVQ3)
   BandCapabilities* capabilities;    // 34
-  CodecProgressRecord progress;      // 38 proc 0 = none
+  CodecProgressRecord progress;      // 38: proc 0 = none
   CodecCompletionRecord completion;  // 46
-  CodecFlushRecord flush;            // 54 proc 0 = none
+  CodecFlushRecord flush;            // 54: proc 0 = none
   PixMap source;                     // 62
-  PixMap previous;                   // 112 the last frame's source
-  u32 spatialQuality;                // 162 0 to 1024
-  u32 temporalQuality;  // 166 0 to 1024, 0 = key frame; H.261 and H.263 write back what they used
-  Fixed similarity;     // 170 out: 0 key frame, up to 0xFF0000 nothing changed
-  DataRateParams* dataRate;  // 174 may be 0
-  u32 packetSize;            // 178 preferred packet size in bytes, 0 = none
+  PixMap previous;                   // 112: the last frame's source
+  u32 spatialQuality;                // 162: 0 to 1024
+  u32 temporalQuality;  // 166: 0 to 1024, 0 = key frame; H.261 and H.263 write back what they used
+  Fixed similarity;     // 170: out: 0 key frame, up to 0xFF0000 nothing changed
+  DataRateParams* dataRate;  // 174: may be 0
+  u32 packetSize;            // 178: preferred packet size in bytes, 0 = none
   u8 reserved182[8];         // 182
-  u32 extra190;              // 190 set to 0 by H.261
-  i32 scaledWidth;           // 194 out
-  i32 scaledHeight;          // 198 out
-  u32 preferredFormat;       // 202 out: wanted source pixel format; 0 = wantedDepth decides
+  u32 extra190;              // 190: set to 0 by H.261
+  i32 scaledWidth;           // 194: out
+  i32 scaledHeight;          // 198: out
+  u32 preferredFormat;       // 202: out: wanted source pixel format; 0 = wantedDepth decides
 };
 
 struct BandDecompressRequest {  // 176 bytes; selectors 512, 514 and 20
   ImageSequence sequence;       // 0
   ImageDescHandle description;  // 4
-  u8* data;                     // 8 the frame's data
-  i32 bufferSize;               // 12 bytes of compressed data in the frame
+  u8* data;                     // 8: the frame's data
+  i32 bufferSize;               // 12: bytes of compressed data in the frame
   i32 frameNumber;              // 16
   i32 startLine;                // 20
-  i32 stopLine;                 // 24 excluded
-  u32 conditionFlags;  // 28 1 first band; 4, 8, 0x200, 0x400, 0x800 new destination, format or
+  i32 stopLine;                 // 24: excluded
+  u32 conditionFlags;  // 28: 1 first band; 4, 8, 0x200, 0x400, 0x800 new destination, format or
                        // tables
   u16 callerFlags;     // 32
   BandCapabilities* capabilities;    // 34
   CodecProgressRecord progress;      // 38
   CodecCompletionRecord completion;  // 46
-  CodecDataLoadRecord dataLoad;      // 54 proc 0 = whole frame in memory
+  CodecDataLoadRecord dataLoad;      // 54: proc 0 = whole frame in memory
   u32 reserved62;                    // 62
   PixMap destination;                // 66
-  BitMap* mask;                      // 116 0 = none
+  BitMap* mask;                      // 116: 0 = none
   u32 reserved120;                   // 120
   Rect sourceRect;                   // 124
-  Matrix* transform;     // 132 nine 32-bit values, horizontal scale first, vertical scale fifth
-  u32 accuracy;          // 136 0 to 1024
-  i16 transferMode;      // 140 bit 64 = dither
+  Matrix* transform;     // 132: nine 32-bit values, horizontal scale first, vertical scale fifth
+  u32 accuracy;          // 136: 0 to 1024
+  i16 transferMode;      // 140: bit 64 = dither
   u8 reserved142[8];     // 142
-  u8 matrixFlags;        // 150 0x80 picture at twice its size; 0x40 is never set
-  i8 matrixKind;         // 151 0 identity, 1 moved, 2 and 3 scaled; the value of HostMatrixGetKind
+  u8 matrixFlags;        // 150: 0x80 picture at twice its size; 0x40 is never set
+  i8 matrixKind;         // 151: 0 identity, 1 moved, 2 and 3 scaled; the value of HostMatrixGetKind
   Rect destinationRect;  // 152
-  i32 requestedWidth;    // 160 out, size of the buffer the codec wants; preset to the description's
-                         // size
-  i32 requestedHeight;   // 164 out
-  u8 singleField;        // 168 1 = one field is enough (option 'fiel' = 1)
-  u8 lineBlend;          // 169 1 = deinterlace (option 'fiel' = 3, sequence flag 0x400)
-  u8 lineBlendDone;      // 170 out, 1 = the codec does it
-  u8 reserved171;        // 171
-  Handle wantedFormats;  // 172 out: u32 pixel formats ended by 0, owned by the codec; 0 =
+  i32 requestedWidth;   // 160: out, size of the buffer the codec wants; preset to the description's
+                        // size
+  i32 requestedHeight;  // 164: out
+  u8 singleField;       // 168: 1 = one field is enough (option 'fiel' = 1)
+  u8 lineBlend;         // 169: 1 = deinterlace (option 'fiel' = 3, sequence flag 0x400)
+  u8 lineBlendDone;     // 170: out, 1 = the codec does it
+  u8 reserved171;       // 171
+  Handle wantedFormats;  // 172: out: u32 pixel formats ended by 0, owned by the codec; 0 =
                          // wantedDepth decides
 };
 
 struct BandDrawRecord {  // 36 bytes; selectors 514, 515 and 516, one record a frame
-  u8* base;              // 0 first destination byte of the band
+  u8* base;              // 0: first destination byte of the band
   i32 rowBytes;          // 4
-  u8* data;              // 8 the frame's data at the first band, then the next compressed byte
+  u8* data;              // 8: the frame's data at the first band, then the next compressed byte
   CodecProgressRecord progress;  // 12
   CodecDataLoadRecord dataLoad;  // 20
-  void* frameRecord;  // 28 the codec's own record, zero-filled before the frame's first band, of
+  void* frameRecord;  // 28: the codec's own record, zero-filled before the frame's first band, of
                       // the size that selector 513 answered
-  u8 frameType;       // 32 begin band sets 1
+  u8 frameType;       // 32: begin band sets 1
   u8 reserved33[3];   // 33
 };
 
 struct DecompressorSetupInfo {  // 20 bytes; selector 513
   u32 reserved0;                // 0
-  u32 frameRecordSize;          // 4 out
+  u32 frameRecordSize;          // 4: out
   u8 reserved8[11];             // 8
-  u8 flag19;                    // 19 out; ignored by the host
+  u8 flag19;                    // 19: out; ignored by the host
 };
 
 struct FrameTimeRecord {  // 56 bytes
   i64 value;              // 0
   i32 scale;              // 8
-  void* base;             // 12 0
+  void* base;             // 12: 0
   i32 duration;           // 16
-  Fixed rate;             // 20 0
-  i32 recordSize;         // 24 sizeof(FrameTimeRecord)
+  Fixed rate;             // 20: 0
+  i32 recordSize;         // 24: sizeof(FrameTimeRecord)
   i32 frameNumber;        // 28
   u32 flags;              // 32
   i64 virtualStart;       // 36
@@ -270,40 +266,35 @@ struct FrameTimeRecord {  // 56 bytes
 };
 #pragma pack(pop)
 
-// Pixel formats, bytes in memory order: 32 = A R G B; 'BGRA', 'ABGR', 'RGBA' as spelled; 24 = R G
-// B; '24BG' = B G R; 16 = big-endian 1-5-5-5; 'L555', 'L565' little-endian; 8, 4, 2, 1 = palette
-// index; 40 = 8-bit gray, 0 white to 255 black (pixelSize 8 with the standard gray table); 'yuvs' =
-// Y0 Cb Y1 Cr; 'yuvu' the same with signed chroma; '2vuy' = Cb Y0 Cr Y1; 'v408' = Cb Y Cr A; 'r408'
-// = A Y Cb Cr with black at 0; 'syuv' = planar 4:2:0, Y, U, V without row padding; 'b16g', 'b32a',
-// 'b48r', 'b64a' = big-endian 16-bit samples (gray; alpha, gray; R G B; A R G B).
+// Pixel formats, by their bytes in memory:
+//   1, 2, 4, 8              palette index
+//   40                      8-bit gray, 0 white to 255 black
+//   16, 'L555', 'L565'      red, green, blue from the top: 5 bits each big-endian, little-endian,
+//                           little-endian with 6 bits of green
+//   24, '24BG'              R G B; B G R
+//   32                      A R G B
+//   'BGRA', 'ABGR', 'RGBA'  as spelled
+//   'yuvs', 'yuvu', '2vuy'  Y0 Cb Y1 Cr; the same with signed chroma; Cb Y0 Cr Y1
+//   'v408', 'r408'          Cb Y Cr A; A Y Cb Cr with black at 0
+//   'syuv'                  planar 4:2:0: Y, U, V without padding
+//   'b16g', 'b32a'          big-endian 16-bit samples: gray; alpha, gray
+//   'b48r', 'b64a'          the same: R G B; A R G B
 
-// BandCapabilities.flags: 1 codec draws the scaling itself; 2 it handles the mask; 64 it can load
-// data progressively; 0x400 (with 0x200) it has a colour lookup object for an 8-bit destination;
-// 0x800000 at selector 3: scale the source to scaledWidth x scaledHeight first. Other bits (0x20,
-// 0x1000, 0x2000, 0x30000, 0x40000, 0x2000000) need no action. Presets, flags 0, wantedDepth = the
-// map's pixelSize, extras 0, bandHeight = the image height, bandIncrement 0.
+// BandCapabilities.flags: 1 the codec scales by itself; 2 it handles the mask; 64 it can load data
+// progressively; 0x400 (with 0x200) it has a colour lookup object for an 8-bit destination.
+// 0x800000 asks the host to scale the source to scaledWidth x scaledHeight first. The host presets
+// flags 0, the map's own depth, no extras, and the whole picture as one band.
 
-// Always one band a frame: startLine 0, stopLine the image height, first and last band flags both
-// set.
+// How the host compresses a frame: selector 3 sees the client's pixel map. The host converts it to
+// preferredFormat, or to wantedDepth when that is 0, scales it if asked to, pads it by the extras
+// (last column and row repeated), and hands it to selector 4 as one band, with the source before it
+// in previous. bufferSize is the answer of selector 2. A forced key frame has callerFlags 0x80 and
+// temporal quality 0. Afterwards the description's dataSize is the size of the frame.
 
-// Compress: selector 3 sees the caller's pixel map. Then the host converts the source to
-// preferredFormat, or to wantedDepth when that is 0; with flag 0x800000 it scales the source to
-// scaledWidth x scaledHeight and writes that size into the description; it pads by the extras (last
-// column and row repeated) and calls selector 4. Both maps have bounds that start at (0, 0), and
-// base is the band's first row. Previous holds the last source in the same form, base 0 when there
-// is none. bufferSize is the answer of selector 2.
-
-// CallerFlags are the low 16 bits of the caller's flags; a forced key frame is flag 0x80 and
-// temporalQuality 0. The answered u8 similarity is similarity >> 16, the answered size the
-// description's dataSize; H.263 writes its data size there too.
-
-// Decompress: 512 and 513 once and again when the destination changes; then for each frame 517,
-// 514, 515, 516 and 518; never 18 and 20. The first frame after a 512 has all of 0xE0C in
-// conditionFlags. The host scales and masks by itself, so mask, transform, matrixFlags and
-// matrixKind are 0. Of the wanted formats it takes the destination's own when it is listed, else
-// the first one, and lets the codec draw into a buffer of that format, requestedWidth x
-// requestedHeight plus the extras; sourceRect is the whole picture, destinationRect (0, 0,
-// requestedWidth, requestedHeight) of that buffer.
-
-// The data-loading procedure answers 0 also for bytes past the frame's end, which read as 0; the
-// data blocks of frame and lookup object never move between 512 and 518.
+// How it decompresses one: 512 and 513 come first, and again when the destination changes. Of the
+// wanted formats the host takes the destination's own when it is listed, else the first. Each frame
+// is 517, 514, 515, 516, 518, drawn as one band into a buffer of requestedWidth x requestedHeight
+// plus the extras; the host scales and masks from there, so that mask, transform and matrix stay 0.
+// The first frame after 512 has 0xE0C in conditionFlags. The data-loading procedure gives zeros
+// behind the frame's end, and neither the frame's data nor a lookup object move between 512 and
+// 518.

@@ -3,12 +3,14 @@
 #include "host/routine.h"
 #include "host/types.h"
 
+// Reference-counted objects of the base-types library; 0 = none. Each kind is accepted where a
+// KWObject is taken; only the way back needs a cast.
 struct KWObjectRecord {};
-using KWObject = KWObjectRecord*;  // 0 = none
+using KWObject = KWObjectRecord*;
 struct KWStringRecord : KWObjectRecord {};
-using KWString = KWStringRecord*;  // each is accepted where a KWObject is taken
+using KWString = KWStringRecord*;
 struct KWArrayRecord : KWObjectRecord {};
-using KWArray = KWArrayRecord*;  // only the way back needs a cast
+using KWArray = KWArrayRecord*;
 struct KWDictionaryRecord : KWObjectRecord {};
 using KWDictionary = KWDictionaryRecord*;
 struct KWNumberRecord : KWObjectRecord {};
@@ -32,53 +34,59 @@ using KWTypeID = u32;
 // KWBundleInfoAtURL give an object that the caller releases; all others give borrowed ones.
 // Containers retain their values. Capacity arguments are hints and always 0.
 
-// Text encodings: 0x0201 ISO Latin-1, 0x0600 ASCII (bytes above 127 fail); every other value, that
-// of HostTextSystemEncoding too, counts as ISO Latin-1.
+// Text encodings: 0x0600 is ASCII, where bytes above 127 fail; all others count as ISO Latin-1
+// (0x0201).
 
 // ---- Constants and objects ----
 
 // Address of a constant. "kKWAllocatorDefault", "kKWBooleanTrue", "kKWBooleanFalse",
-// "kKWBundleVersionKey", "kKWBundleIdentifierKey": address of a variable that holds the object.
-// "kKWTypeArrayCallBacks", "kKWTypeDictionaryKeyCallBacks", "kKWTypeDictionaryValueCallBacks",
-// "kKWCopyStringDictionaryKeyCallBacks": the address itself is the argument. Unknown names and a
-// host older than 7.0.2.0: address of a zero word.
+// "kKWBundleVersionKey" and "kKWBundleIdentifierKey" are variables that hold an object. Of
+// "kKWTypeArrayCallBacks", "kKWTypeDictionaryKeyCallBacks", "kKWTypeDictionaryValueCallBacks" and
+// "kKWCopyStringDictionaryKeyCallBacks" the address itself is the argument. Unknown names, and all
+// names with a host older than 7.0.2.0, give the address of a zero word.
 HOST_ROUTINE(0x32028A, HostGatedSymbolLookup, void*(CString name));
 // Adds a reference and returns the object; 0 gives 0.
 HOST_ROUTINE(0x320002, KWObjectRetain, KWObject(KWObject object));
-// Drops a reference and frees at the last; 0 and constants are accepted.
+// Drops a reference, and frees the object with the last one. 0 and constants are accepted.
 HOST_ROUTINE(0x320003, KWObjectRelease, void(KWObject object));
 // Kind of the object; 0 for 0.
 HOST_ROUTINE(0x320004, KWObjectTypeID, KWTypeID(KWObject object));
-// Equality by value, containers too; two 0 are equal.
+// Equality by value, also of containers; 0 equals 0.
 HOST_ROUTINE(0x320005, KWObjectsEqual, Bool8(KWObject a, KWObject b));
+// Type identifier of arrays, as KWObjectTypeID answers it.
 HOST_ROUTINE(0x320006, KWArrayTypeID, KWTypeID());
+// The same of dictionaries.
 HOST_ROUTINE(0x320007, KWDictionaryTypeID, KWTypeID());
+// The same of data.
 HOST_ROUTINE(0x320008, KWDataTypeID, KWTypeID());
+// The same of booleans.
 HOST_ROUTINE(0x320009, KWBooleanTypeID, KWTypeID());
+// 0 or 1.
 HOST_ROUTINE(0x32000A, KWBooleanValue, Bool8(KWBoolean value));
 
 // ---- Numbers ----
 
-// Kind 3 = i32, 5 = f32, 6 = f64.
+// Number from a value of that kind: 3 = i32, 5 = f32, 6 = f64.
 HOST_ROUTINE(0x32000B, KWNumberNew, KWNumber(KWAllocator allocator, i32 kind, const void* value));
-// Reads as that kind, converting; false when the value does not fit.
+// Reads the number as that kind; false when it does not fit.
 HOST_ROUTINE(0x32000C, KWNumberRead, Bool8(KWNumber number, i32 kind, void* value));
-// Type identifier of numbers, stored as "value type".
+// Type identifier of numbers.
 HOST_ROUTINE(0x32000D, KWNumberTypeID, KWTypeID());
 
 // ---- Data ----
 
-// Holds a copy.
+// Data with a copy of the bytes.
 HOST_ROUTINE(0x32000E, KWDataNew, KWData(KWAllocator allocator, const void* bytes, i32 length));
 // Changeable copy.
 HOST_ROUTINE(0x32000F, KWDataNewMutableCopy,
              KWData(KWAllocator allocator, i32 capacity, KWData source));
+// Empty growable data.
 HOST_ROUTINE(0x320010, KWDataNewMutable, KWData(KWAllocator allocator, i32 capacity));
 // Adds bytes at the end.
 HOST_ROUTINE(0x320011, KWDataAppend, void(KWData data, const void* bytes, i32 length));
-// Borrowed address of the bytes, valid until the data changes.
+// Address of the bytes, valid until the data changes. They may be written to.
 HOST_ROUTINE(0x320012, KWDataBytes, u8*(KWData data));
-// Byte count; 0 for 0.
+// Number of bytes; 0 for no data.
 HOST_ROUTINE(0x320013, KWDataLength, i32(KWData data));
 // Copies a range out.
 HOST_ROUTINE(0x320014, KWDataCopyBytesOutValue,
@@ -86,7 +94,7 @@ HOST_ROUTINE(0x320014, KWDataCopyBytesOutValue,
 
 // ---- Arrays ----
 
-// Fixed array.
+// Fixed array of the values.
 HOST_ROUTINE(0x320015, KWArrayNew,
              KWArray(KWAllocator allocator, const KWObject* values, i32 count,
                      const void* callBacks));
@@ -96,9 +104,9 @@ HOST_ROUTINE(0x320016, KWArrayNewMutable,
 // Growable copy that holds the same value objects.
 HOST_ROUTINE(0x320017, KWArrayNewMutableCopy,
              KWArray(KWAllocator allocator, i32 capacity, KWArray source));
-// Number of values; 0 for 0.
+// Number of values; 0 for no array.
 HOST_ROUTINE(0x320018, KWArrayCount, i32(KWArray array));
-// Value from 0; 0 outside the array.
+// The value at an index from 0; 0 outside the array.
 HOST_ROUTINE(0x320019, KWArrayValueAt, KWObject(KWArray array, i32 index));
 // Whether an equal value lies in the range.
 HOST_ROUTINE(0x32001A, KWArrayHasValueValue, Bool8(KWArray array, KWRange range, KWObject value));
@@ -109,39 +117,41 @@ HOST_ROUTINE(0x32001C, KWArrayInsertAt, void(KWArray array, i32 index, KWObject 
 
 // ---- Dictionaries ----
 
-// Empty dictionary, 0 on failure (callers answer -108 or -4960); with the copy-string key callbacks
-// keys are copied, else retained.
+// Empty dictionary, 0 on failure. With the copy-string key callbacks keys are copied, else
+// retained.
 HOST_ROUTINE(0x32001D, KWDictionaryNewMutable,
              KWDictionary(KWAllocator allocator, i32 capacity, const void* keyCallBacks,
                           const void* valueCallBacks));
 // Shallow changeable copy.
 HOST_ROUTINE(0x32001E, KWDictionaryNewMutableCopy,
              KWDictionary(KWAllocator allocator, i32 capacity, KWDictionary source));
-// Value of an equal key, 0 when absent; 0 for a dictionary of 0.
+// The value of an equal key; 0 when there is none.
 HOST_ROUTINE(0x32001F, KWDictionaryValue, KWObject(KWDictionary dictionary, KWObject key));
 // Whether the key is there.
 HOST_ROUTINE(0x320020, KWDictionaryHasKey, Bool8(KWDictionary dictionary, KWObject key));
 // Sets or replaces.
 HOST_ROUTINE(0x320021, KWDictionaryStore,
              void(KWDictionary dictionary, KWObject key, KWObject value));
+// Removes a key with its value.
 HOST_ROUTINE(0x320022, KWDictionaryRemove, void(KWDictionary dictionary, KWObject key));
 
-// Strings (UTF-16 inside; lengths, ranges and indices count UTF-16 units).
+// ---- Strings ----
 
-// Constant string, one object a text; releasing it is harmless.
+// Lengths, ranges and indices count UTF-16 units.
+
+// The constant string of a text, the same object each time. Releasing it does nothing.
 HOST_ROUTINE(0x320023, KWStringFromLiteral, KWString(CString text));
-// 0 when the bytes do not fit the encoding.
+// String from bytes in an encoding; 0 when they do not fit it.
 HOST_ROUTINE(0x320024, KWStringFromBytes,
              KWString(KWAllocator allocator, const void* bytes, i32 length, u32 encoding,
                       Bool8 external));
 // The same from a length-prefixed text.
 HOST_ROUTINE(0x320025, KWStringFromLengthPrefixed,
              KWString(KWAllocator allocator, PString text, u32 encoding));
-// From UTF-16.
+// String from UTF-16.
 HOST_ROUTINE(0x320026, KWStringFromUnichars,
              KWString(KWAllocator allocator, const u16* units, i32 count));
-// "%@" a KWObject, everything else as printf ("%s", "%.4s", "%d", "%ld", "%lu", "%.3f"); options 0;
-// 0 on failure.
+// String from a format as printf takes it, where "%@" is a KWObject; options are 0. 0 on failure.
 HOST_ROUTINE(0x320027, KWStringFromFormat,
              KWString(KWAllocator allocator, KWDictionary options, KWString format, ...));
 // Fixed copy.
@@ -155,50 +165,52 @@ HOST_ROUTINE(0x32002A, KWStringNewMutableCopy,
 HOST_ROUTINE(0x32002B, KWStringConcat, void(KWString string, KWString appended));
 // Deletes the range.
 HOST_ROUTINE(0x32002C, KWStringEraseRangeValue, void(KWString string, KWRange range));
-// Replaces every occurrence in the range (options 0) and answers their number.
+// Replaces every occurrence in the range and answers their number; options are 0.
 HOST_ROUTINE(0x32002D, KWStringReplaceAllValue,
              i32(KWString string, KWString sought, KWString replacement, KWRange range,
                  u32 options));
-// UTF-16 units; 0 for 0.
+// Number of UTF-16 units; 0 for no string.
 HOST_ROUTINE(0x32002E, KWStringLength, i32(KWString string));
-// Negative, 0, positive; options 0 = by code unit.
+// Below 0, 0 or above 0, as a comes before b, is equal or comes behind it by code units; options
+// are 0.
 HOST_ROUTINE(0x32002F, KWStringOrder, i32(KWString a, KWString b, u32 options));
-// Prefix test.
+// Whether the string begins with the prefix.
 HOST_ROUTINE(0x320030, KWStringStartsWith, Bool8(KWString string, KWString prefix));
 // Copies the range out without a terminating zero.
 HOST_ROUTINE(0x320031, KWStringUnicharsOutValue, void(KWString string, KWRange range, u16* units));
-// Units converted; used = bytes written, at most most; with a buffer of 0 it only measures. A unit
-// that does not fit becomes lossByte, or ends the conversion when lossByte is 0.
+// Writes the range in an encoding, at most as many bytes as most says, and answers the number of
+// units converted; used becomes the number of bytes. With a buffer of 0 it only measures. A unit
+// that does not fit the encoding becomes lossByte, or ends the conversion when that is 0.
 HOST_ROUTINE(0x320032, KWStringEncodeRangeValue,
              i32(KWString string, KWRange range, u32 encoding, u8 lossByte, Bool8 external,
                  u8* buffer, i32 most, i32* used));
 // Type identifier of strings.
 HOST_ROUTINE(0x320033, KWStringTypeID, KWTypeID());
 
-// Serialised trees (arrays, dictionaries, strings, numbers, booleans, data.
+// ---- Stored trees of arrays, dictionaries, strings, numbers, booleans and data ----
 
-// 0 when the tree holds another kind.
+// The tree as bytes; 0 when it holds an object of another kind.
 HOST_ROUTINE(0x320034, KWPlistToData, KWData(KWAllocator allocator, KWObject object));
-// Rebuilds the tree, 0 for other bytes; of any kind, so callers check it. Options: 1 = changeable
-// containers.
+// Rebuilds the tree, 0 for other bytes. It may be of any kind, so callers check it. Option 1 makes
+// changeable containers.
 HOST_ROUTINE(0x320035, KWPlistFromData,
              KWObject(KWAllocator allocator, KWData data, MayOmit<u32> options,
                       MayOmit<KWString*> error));
-// Deep copy, options as above; 0 on failure.
+// Copy of a whole tree, with the same options; 0 on failure.
 HOST_ROUTINE(0x320036, KWPlistDeepCopy,
              KWObject(KWAllocator allocator, KWObject object, u32 options));
 
-// Bundles (only for the test whether the process is one old application.
+// ---- Bundles ----
 
-// Bundle of the process, 0 when it has none.
+// The bundle of the process; 0 when it has none.
 HOST_ROUTINE(0x320037, KWBundleMain, KWBundle());
-// 0 when it has none.
+// Its identifier; 0 when it has none.
 HOST_ROUTINE(0x320038, KWBundleIdentifierOf, KWString(KWBundle bundle));
-// Information dictionary, 0 when it has none.
+// Its information dictionary; 0 when it has none.
 HOST_ROUTINE(0x320039, KWBundleInfo, KWDictionary(KWBundle bundle));
-// URL of the bundle.
+// Its URL.
 HOST_ROUTINE(0x32003A, KWBundleLocation, KWURL(KWBundle bundle));
 // The URL without its last component.
 HOST_ROUTINE(0x32003B, KWURLDerive, KWURL(KWAllocator allocator, KWURL url));
-// Information dictionary found there, or 0.
+// The information dictionary of the bundle there; 0 when there is none.
 HOST_ROUTINE(0x32003C, KWBundleInfoAtURL, KWDictionary(KWURL url));

@@ -3,32 +3,29 @@
 #include "host/routine.h"
 #include "host/types.h"
 
-// *handle is not 0 while the contents exist, even at size 0; 0 means that they are gone (purged, or
-// a resource not yet loaded).
+// Blocks stay where they are. The contents of a handle may move with every call of a memory
+// routine, unless the handle is locked; *handle is always their address, or 0 when they are gone
+// (purged, or a resource that is not loaded yet).
+
+// One heap is behind all routines: what one of them made, every other one takes. The names differ
+// in how a failure is told.
+
+// Out of memory is -108 and a result of 0. Size 0 gives a usable block or handle, not 0. Contents
+// are undefined unless the name says Zeroed, and aligned to 16 bytes.
+
+// Every routine that allocates, resizes, copies into a handle, locks or releases sets the status
+// that HostMemoryErrorA reads; the others leave it alone. An error variable that is given is also
+// written on success.
+
+// A locked handle shrinks but does not grow: that fails with -108 and changes nothing.
 
 using Zone = struct ZoneRecord*;
-
-// One heap behind all routines. The final A, Checked, Shared, Zone and Temp change how a failure is
-// reported, nothing else; every release, size, lock, resize and append routine takes blocks or
-// handles made by any other.
-
-// Out of memory is -108 and a result of 0. Size 0 gives a usable, non-null block or handle.
-// Contents are undefined unless the name says Zeroed. 16-byte alignment.
-
-// Every routine here that allocates, resizes, copies into a handle, locks or releases sets the
-// status that HostMemoryErrorA reads, also those without the final A; size queries, state and byte
-// copies leave it alone.
-
-// Growing a locked handle fails with -108 and changes nothing; shrinking works in place. Growing an
-// unlocked one may move its contents.
-
-// Status* error may be left out; when given it is written on success too.
 
 // ---- Status and zones ----
 
 // Status of the last memory call, 0 or -108; read right after the call, after successful ones too.
 HOST_ROUTINE(0x1E0001, HostMemoryErrorA, Status());
-// Free bytes of the current zone. Callers use the second value and need at least 32768.
+// Free bytes of the current zone, and the largest piece among them.
 HOST_ROUTINE(0x1E0002, HostMemoryFreeSpaceA, void(u32* total, u32* contiguous));
 // Makes room in the current zone; may do nothing.
 HOST_ROUTINE(0x1E0003, HostMemoryMakeRoomA, void(u32 size));
@@ -54,11 +51,11 @@ HOST_ROUTINE(0x1E000A, HostBlockNewSharedA, void*(u32 size));
 HOST_ROUTINE(0x1E000B, HostBlockNewChecked, void*(u32 size, MayOmit<Status*> error));
 // Zero-filled block of count x size bytes, or 0 (also when the product passes 32 bits).
 HOST_ROUTINE(0x1E000C, HostBlockNewZeroed, void*(u32 count, u32 size));
-// Zero-filled block, or 0; ONE argument.
+// Zero-filled block, or 0. Unlike HostBlockNewZeroed it takes one size.
 HOST_ROUTINE(0x1E000D, HostBlockNewZeroedA, void*(u32 size));
 // Same as HostBlockNewZeroedA, from the shared zone.
 HOST_ROUTINE(0x1E000E, HostBlockNewZeroedSharedA, void*(u32 size));
-// Same as HostBlockNewZeroed, with its status, which open handlers return.
+// Same as HostBlockNewZeroed, with its status.
 HOST_ROUTINE(0x1E000F, HostBlockNewZeroedChecked,
              void*(u32 count, u32 size, MayOmit<Status*> error));
 // Same as HostBlockNewZeroedChecked.
@@ -75,7 +72,7 @@ HOST_ROUTINE(0x1E0014, HostBlockResizeA, void(void* block, u32 newSize));
 
 // ---- Bytes ----
 
-// Source FIRST; the ranges may overlap.
+// Copies bytes; the source comes first. The ranges may overlap.
 HOST_ROUTINE(0x1E0015, HostCopyBytesA, void(const void* source, void* destination, u32 count));
 // The same for ranges that do not overlap.
 HOST_ROUTINE(0x1E0016, HostCopyBytesNoOverlapA,
@@ -89,7 +86,7 @@ HOST_ROUTINE(0x1E0017, HostZeroBytesA, void(void* address, u32 count));
 HOST_ROUTINE(0x1E0018, HostHandleNewChecked, Handle(u32 size, MayOmit<Status*> error));
 // Same as HostHandleNewChecked without the status.
 HOST_ROUTINE(0x1E0019, HostHandleNewA, Handle(u32 size));
-// Same as HostHandleNewA, from the shared zone; also asked for 32000 bytes as a probe.
+// Same as HostHandleNewA, from the shared zone.
 HOST_ROUTINE(0x1E001A, HostHandleNewSharedA, Handle(u32 size));
 // Zero-filled handle, or 0.
 HOST_ROUTINE(0x1E001B, HostHandleNewZeroedChecked, Handle(u32 size, MayOmit<Status*> error));
@@ -99,7 +96,7 @@ HOST_ROUTINE(0x1E001C, HostHandleNewZeroedA, Handle(u32 size));
 HOST_ROUTINE(0x1E001D, HostHandleFromBytes, Status(const void* source, Handle* handle, u32 count));
 // Same as HostHandleFromBytes.
 HOST_ROUTINE(0x1E001E, HostHandleFromBytesA, Status(const void* source, Handle* handle, u32 count));
-// Independent copy, or 0; status through HostMemoryErrorA. 0 gives 0 with status 0.
+// Independent copy, or 0 with its status in HostMemoryErrorA. 0 gives 0, which is no error.
 HOST_ROUTINE(0x1E001F, HostHandleDuplicate, Handle(Handle source));
 // Same as HostHandleDuplicate, with its status.
 HOST_ROUTINE(0x1E0020, HostHandleDuplicateChecked, Handle(Handle source, MayOmit<Status*> error));
@@ -128,9 +125,9 @@ HOST_ROUTINE(0x1E0029, HostHandleAppendHandle, Status(Handle source, Handle dest
 // Same as HostHandleAppendHandle.
 HOST_ROUTINE(0x1E002A, HostHandleAppendHandleA, Status(Handle source, Handle destination));
 // Replaces the first occurrence of the pattern from the offset on; with a null pattern it replaces
-// patternLength bytes at the offset (length 0 inserts, a replacement length of 0 deletes). A
-// pattern that is not there changes nothing and is status 0. The result is the offset behind the
-// replacement, -1 when nothing was replaced; a range past the end is -50.
+// patternLength bytes at the offset (length 0 inserts, a replacement length of 0 deletes). The
+// result is the offset behind the replacement, -1 when nothing was replaced. A pattern that is not
+// there is no error, a range past the end is -50.
 HOST_ROUTINE(0x1E002B, HostHandleReplaceBytes,
              i32(Handle handle, u32 offset, const void* pattern, u32 patternLength,
                  const void* replacement, u32 replacementLength, MayOmit<Status*> status));
@@ -151,17 +148,17 @@ HOST_ROUTINE(0x1E0030, HostHandlePrepareLockA, void(Handle handle));
 HOST_ROUTINE(0x1E0031, HostHandleUnlock, void(Handle handle));
 // Same as HostHandleUnlock.
 HOST_ROUTINE(0x1E0032, HostHandleUnlockA, void(Handle handle));
-// Lock and residence state, to be given back to HostHandleSetState only.
+// The lock, to be given back to HostHandleSetState.
 HOST_ROUTINE(0x1E0033, HostHandleGetState, i8(Handle handle));
 // Same as HostHandleGetState.
 HOST_ROUTINE(0x1E0034, HostHandleGetStateA, i8(Handle handle));
-// Restores a saved state.
+// Restores what HostHandleGetState answered.
 HOST_ROUTINE(0x1E0035, HostHandleSetState, void(Handle handle, i8 state));
 // Same as HostHandleSetState.
 HOST_ROUTINE(0x1E0036, HostHandleSetStateA, void(Handle handle, i8 state));
 // Keeps the contents from being purged; may be repeated.
 HOST_ROUTINE(0x1E0037, HostHandleSetResidentA, void(Handle handle));
-// Undoes it before release.
+// Undoes HostHandleSetResidentA before the release.
 HOST_ROUTINE(0x1E0038, HostHandleClearResidentA, void(Handle handle));
 // Frees a handle, locked or not, also one that a host routine made; 0 does nothing.
 HOST_ROUTINE(0x1E0039, HostHandleRelease, void(Handle handle));
@@ -177,5 +174,5 @@ HOST_ROUTINE(0x1E003B, HostTempHandleNew, void(u32 size, Handle* handle));
 HOST_ROUTINE(0x1E003C, HostTempHandleLockA, void(Handle handle, Status* status));
 // Same as HostHandleUnlock, storing its status (0).
 HOST_ROUTINE(0x1E003D, HostTempHandleUnlockA, void(Handle handle, Status* status));
-// Same as HostHandleRelease, storing its status (0), which becomes the result of CodecFree.
+// Same as HostHandleRelease, storing its status (0).
 HOST_ROUTINE(0x1E003E, HostTempHandleReleaseA, void(Handle handle, Status* status));

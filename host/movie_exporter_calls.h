@@ -6,7 +6,7 @@
 #include "host/sound.h"
 
 struct ExportDataRequest {   // 60 bytes
-  u32 recordSize;            // 0 offsetof(flags) or sizeof, never the literal 56 or 60
+  u32 recordSize;            // 0: offsetof(flags) or sizeof, never the literal 56 or 60
   u32 trackId;               // 4
   i32 timeScale;             // 8
   i32 requestedTime;         // 12
@@ -19,9 +19,9 @@ struct ExportDataRequest {   // 60 bytes
   u32 requestedSampleCount;  // 40
   u32 sampleCount;           // 44
   u32 sampleDuration;        // 48
-  u16 sampleFlags;           // 52 bit 0 = not a key frame
+  u16 sampleFlags;           // 52: bit 0 = not a key frame
   u16 zero;                  // 54
-  u32 flags;  // 56 only when recordSize is sizeof; 1 in: no data wanted, 2 out: make this a key
+  u32 flags;  // 56: only when recordSize is sizeof; 1 in: no data wanted, 2 out: make this a key
               // frame
 };
 using DataPropertyProc =

@@ -3,23 +3,20 @@
 #include "host/routine.h"
 #include "host/types.h"
 
-// By default all are unset.
-
-// Named one-byte preference. Kind 0xA98A: unset gives the default. Kind 0xAA8A
-// ("OfferEightChannelLayouts", passed with 1): unset leaves the byte as the caller preset it.
+// Reads a named one-byte preference. One that is not set gives the default, but with kind 0xAA8A
+// leaves the value as the caller had preset it.
 HOST_ROUTINE(0x240001, HostPreferenceReadNamed,
              Status(CString name, u8* value, i32 defaultValue, i32 zero, u32 kind));
-// Setting of exactly that size ('lges' 'snda', 4 bytes, bit value 2 = use an override exporter of
-// type 'spt1'); an error when unset, which is normal.
+// Reads a setting of exactly that size; an error when it is not set, which is normal.
 HOST_ROUTINE(0x240002, HostGlobalSettingRead,
              Status(FourCC settingClass, FourCC key, u32 size, void* value));
-// Hands out the host's preference container, 0 when there is none (root child 'legc' id 1, 4
-// bytes).
+// Hands out the host's preference container, 0 when there is none. Its root child 'legc' with id 1
+// holds 4 bytes.
 HOST_ROUTINE(0x240003, HostAtomContainerLock, Status(AtomContainer* container));
 // Gives that container back.
 HOST_ROUTINE(0x240004, HostAtomContainerUnlock, void(AtomContainer container, i32 zero));
-// Copy of the container stored under the key, owned by the caller; an error and 0 when nothing is
-// stored.
+// Copy of the container that is stored under the key, owned by the caller; an error and 0 when
+// there is none.
 HOST_ROUTINE(0x240005, HostStoredSettingsRead, Status(FourCC key, AtomContainer* container));
-// Stores a copy for later runs; the caller still releases its own.
+// Stores a copy of the container for later runs.
 HOST_ROUTINE(0x240006, HostStoredSettingsWrite, Status(FourCC key, AtomContainer container));

@@ -13,9 +13,11 @@ using SchedulingObject = struct SchedulingObjectRecord*;
 
 // ---- Capabilities and busy time ----
 
-// Non-zero = unknown selector. 'appr' 1 (extended appearance), 'snd ' 12; tests can change them.
+// What the host can do; non-zero for an unknown selector. 'appr' 1: extended appearance. 'snd ' bit
+// value 4: compressed sound headers of other ids can be looked up; 8: sound compressors can be
+// registered.
 HOST_ROUTINE(0x1D0001, HostCapabilityQuery, Status(FourCC selector, u32* response));
-// 1 when another client has already initialised the host; the binder asks it.
+// 1 when another client has already initialised the host.
 HOST_ROUTINE(0x1D0059, HostRuntimeIsInitialised, Bool8());
 // Gives the host a chance to run during long work; may do nothing.
 HOST_ROUTINE(0x1D0003, HostRuntimeRoutine12, void());
@@ -29,43 +31,43 @@ HOST_ROUTINE(0x1D0004, HostPropertyListenersNew,
 HOST_ROUTINE(0x1D0005, HostPropertyListenersAdd,
              Status(PropertyListeners list, FourCC propertyClass, FourCC id,
                     PropertyListenerProc listener, void* refCon));
-// Removes the registration in which all four are equal; an error when there is none (-50).
+// Removes the registration in which all four are equal; -50 when there is none.
 HOST_ROUTINE(0x1D0006, HostPropertyListenersRemove,
              Status(PropertyListeners list, FourCC propertyClass, FourCC id,
                     PropertyListenerProc listener, void* refCon));
 // 1 when no registration is left.
 HOST_ROUTINE(0x1D0007, HostPropertyListenersIsEmpty, Bool8(PropertyListeners list));
 // Calls every listener of that property before it returns. Listeners may set properties, add and
-// remove: the call works on a copy of the list.
+// remove listeners.
 HOST_ROUTINE(0x1D0008, HostPropertyListenersNotify,
              Status(PropertyListeners list, Instance instance, FourCC propertyClass, FourCC id,
                     i32 zero1, i32 zero2));
 
 // ---- Cursors ----
 
-// A cursor of the host's ('CURS' form), which stays the host's; 4 = busy; 0 when it has none.
+// A cursor of the host's, which stays the host's; 4 = busy. 0 when it has none.
 HOST_ROUTINE(0x1D0009, HostCursorGet, Handle(i16 id));
 // Shows a cursor, from HostCursorGet or a 'CURS' resource.
 HOST_ROUTINE(0x1D000A, HostCursorSet, void(Handle cursor));
-// Back to the arrow.
+// Shows the arrow again.
 HOST_ROUTINE(0x1D000B, HostCursorSetArrow, void());
 
 // ---- Time bases ----
 
 // New time base; 0 on failure.
 HOST_ROUTINE(0x1D000C, HostTimeBaseCreate, TimeBase());
-// 0 = stopped.
+// Sets its rate; 0 = stopped.
 HOST_ROUTINE(0x1D000D, HostTimeBaseSetRate, void(TimeBase timeBase, Fixed rate));
 // Sets its time.
 HOST_ROUTINE(0x1D000E, HostTimeBaseSetTime, void(TimeBase timeBase, i32 value, i32 scale));
-// Frees it; 0 does nothing.
+// Frees the time base; 0 does nothing.
 HOST_ROUTINE(0x1D000F, HostTimeBaseDispose, void(TimeBase timeBase));
 
 // ---- Others ----
 
-// Registers data under a name. The host copies both: the caller releases the handle at once.
+// Registers a copy of the data under a name.
 HOST_ROUTINE(0x1D0010, HostRegisterNamedData, void(PString name, i32 zero, Handle data));
-// The handler is idle and needs no time.
+// Tells the host that the media handler needs no time now.
 HOST_ROUTINE(0x1D0011, HostTimecodeQuery373, void(SchedulingObject object));
-// The handler needs time.
+// Tells the host that the media handler needs time.
 HOST_ROUTINE(0x1D0012, HostTimecodeQuery374, void(SchedulingObject object));
