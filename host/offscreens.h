@@ -4,16 +4,15 @@
 #include "host/image_records.h"
 #include "host/routine.h"
 
-// New offscreens have bounds as given and zero-filled pixels; rows are multiples of 16 bytes. Flags
-// 0, 4, 0x1000 and 0x2000 occur; they change nothing. A failure sets *world to 0 and answers -108,
-// or -50 for an empty rectangle or an unknown format.
+// New offscreens have zero-filled pixels, with rows of a multiple of 16 bytes. Device is 0, and the
+// flags change nothing. On a failure *world is 0, with -108, or -50 for an empty rectangle or an
+// unknown format.
 
-// Current port or offscreen and device; either pointer may be 0.
+// The current port and device; either pointer may be 0.
 HOST_ROUTINE(0x2A0001, HostOffscreenGetCurrent, void(Port* port, Device* device));
-// Makes a port or offscreen the target of drawing; device 0 = its own.
+// Makes a port the target of drawing; device 0 = its own.
 HOST_ROUTINE(0x2A0002, HostOffscreenSetCurrent, void(Port port, Device device));
-// Offscreen of a depth; table 0 = the standard one, a given table is copied; device 0. Callers
-// expect failures and retry smaller.
+// An offscreen of a depth, with a copy of the colour table or, for 0, the standard one.
 HOST_ROUTINE(0x2A0003, HostOffscreenNew,
              Status(Offscreen* world, i16 depth, const Rect* bounds, ColourTable table,
                     Device device, u32 flags));
@@ -25,23 +24,21 @@ HOST_ROUTINE(0x2A0004, HostOffscreenNewForFormat,
 HOST_ROUTINE(0x2A0005, HostOffscreenNewFromPixels,
              Status(Offscreen* world, u32 pixelFormat, const Rect* bounds, ColourTable table,
                     Device device, u32 flags, void* pixels, i32 rowBytes));
-// Offscreen that suits an image description: its width, height, depth and colour table. The name
-// does not fit the use.
+// An offscreen that suits an image description in size, depth and colours.
 HOST_ROUTINE(0x2A0006, HostPictureDefaultSettings,
              Status(Offscreen* world, ImageDescHandle description, u32 flags));
-// Frees it with the pixels it owns; 0 allowed. a current offscreen that is released makes the main
-// screen's port current.
+// Frees an offscreen with the pixels that it owns; 0 does nothing. When it is the current port,
+// that becomes the main screen.
 HOST_ROUTINE(0x2A0007, HostOffscreenRelease, void(Offscreen world));
-// Its pixel map, which stays the world's.
+// The port's pixel map, which stays the port's.
 HOST_ROUTINE(0x2A0008, HostOffscreenPixmap, PixMapHandle(Port world));
-// True when the pixels stay in place until the release; nothing unlocks them. Always true.
+// Whether the pixels stay in place, until the offscreen is released.
 HOST_ROUTINE(0x2A0009, HostPixelsLock, Bool8(PixMapHandle map));
-// First pixel of locked pixels.
+// The first pixel of a map whose pixels are locked.
 HOST_ROUTINE(0x2A000A, HostPixmapBaseAddress, void*(PixMapHandle map));
-// True row bytes, also above the 16-bit field. Bits 0 to 14 of the field, else the extension's
-// value.
+// The bytes from row to row, also where they do not fit the map's own field.
 HOST_ROUTINE(0x2A000B, HostPixmapRowBytes, i32(const PixMap* map));
-// Gives the map those row bytes; above 32767 in the extension.
+// Gives the map other row bytes.
 HOST_ROUTINE(0x2A000C, HostPixmapFrameOp, Status(PixMapHandle map, i32 rowBytes));
-// Stores the map's gamma; 0 = none.
+// Gives the map a gamma; 0 = none.
 HOST_ROUTINE(0x2A000D, HostPixmapSetOption, Status(PixMapHandle map, Fixed gamma));

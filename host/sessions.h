@@ -20,75 +20,73 @@ struct EncodedFrameCallback {
   void* refCon;
   void* reserved;
 };
-using FrameReleaseProc = void (*)(void* refCon, u32 flags,
-                                  void* sourceRefCon);  // flags 2 = done with the pixel buffer
+// Flags 2 = done with the pixel buffer.
+using FrameReleaseProc = void (*)(void* refCon, u32 flags, void* sourceRefCon);
 struct FrameReleaseRecord {
   FrameReleaseProc proc;
   void* refCon;
 };
-using DecodedFrameProc =
-    void (*)(void* refCon, Status status, u32 flags, PixelBuffer buffer, i64 displayTime,
-             i64 displayDuration, u32 validTimes,
-             void* sourceRefCon);  // flags 2 = source data released, 4 = buffer present
+// Flags 2 = done with the source data, 4 = there is a buffer.
+using DecodedFrameProc = void (*)(void* refCon, Status status, u32 flags, PixelBuffer buffer,
+                                  i64 displayTime, i64 displayDuration, u32 validTimes,
+                                  void* sourceRefCon);
 struct DecodedFrameCallback {
   DecodedFrameProc proc;
   void* refCon;
 };
 
-// All callbacks run on the caller's thread, inside a session call. Valid-time bits: 1 display time,
-// 2 display duration (3 = both, as source frames pass), 4 decode time, 8 decode duration, 0x10
-// display offset. Callback records are copied. An unknown property class or id answers -2195, a
-// wrong size -2184.
+// Callbacks run on the caller's thread, inside a call of the session; their records are copied.
+// Valid-time bits: 1 display time, 2 display duration, 4 decode time, 8 decode duration, 0x10
+// display offset. An unknown property class or id is -2195, a wrong size -2184.
 
 // ---- Compression options ----
 
-// New options, owned by the caller; allocator 0 = default.
+// New options, released by the caller.
 HOST_ROUTINE(0x2C0001, HostCompressionOptionsNew,
              Status(KWAllocator allocator, CompressionOptions* options));
-// Class 'icso': 'imco' Component, 'cost' codec settings Handle (copied), 'imps' MultiPassStorage
+// Class 'icso': 'imco' Component, 'cost' Handle of codec settings (copied), 'imps' MultiPassStorage
 // (retained), 'deep' i32 depth, 'qual' spatial quality, 'kyfr' key-frame rate, 'aver' data rate,
-// 'psfr', 'frco' i64 frame count, 'fran' Fixed frame rate, 'hard' n x 8 bytes {u32 data rate, f32
-// seconds}, 'ends' 2 bytes, 'scam' scaling mode, 'exsf' Fixed aperture scale, 'clap' 32 and 'pasp'
-// 8 bytes in native order. 'exsf' also works after the session was made, which keeps using the
-// options object.
+// 'psfr' u32, 'frco' i64 frame count, 'fran' Fixed frame rate, 'hard' n x 8 bytes {u32 data rate,
+// f32 seconds}, 'ends' 2 bytes, 'scam' scaling mode, 'exsf' Fixed aperture scale, 'clap' 32 and
+// 'pasp' 8 bytes in native order. 'exsf' also works after the session was made.
 HOST_ROUTINE(0x2C0002, HostCompressionOptionsSetProperty,
              Status(CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));
-// Temporal compression allowed (set when the temporal quality is not 0).
+// Allows temporal compression.
 HOST_ROUTINE(0x2C0003, HostCompressionOptionsSetFlagA, Status(CompressionOptions options, u8 on));
-// Frame reordering allowed.
+// Allows frames to be reordered.
 HOST_ROUTINE(0x2C0004, HostCompressionOptionsSetFlagB, Status(CompressionOptions options, u8 on));
-// Always set, after flag D; no effect.
+// Has no effect; callers always set it.
 HOST_ROUTINE(0x2C0005, HostCompressionOptionsSetFlagC, Status(CompressionOptions options, u8 on));
-// Frames identical to the previous one may be dropped; the previous frame then lasts longer.
+// Allows frames to be dropped that are like the one before, which then lasts longer.
 HOST_ROUTINE(0x2C0006, HostCompressionOptionsSetFlagD, Status(CompressionOptions options, u8 on));
-// Drops a reference; 0 allowed.
+// Drops a reference; 0 does nothing.
 HOST_ROUTINE(0x2C0007, HostCompressionOptionsRelease, void(CompressionOptions options));
-// Multi-pass storage in that folder. Kept in memory, the folder is not touched.
+// Storage for what a codec keeps between passes, in that folder.
 HOST_ROUTINE(0x2C0008, HostMultiPassStorageNew,
              Status(u32 reserved1, const TmpdRecord* folder, u32 reserved2, u32 reserved3,
                     MultiPassStorage* storage));
-// Drops a reference; 0 allowed.
+// Drops a reference; 0 does nothing.
 HOST_ROUTINE(0x2C0009, HostMultiPassStorageRelease, void(MultiPassStorage storage));
 
 // ---- Compression session ----
 
-// Opens the compressor (option 'imco', else the first of the type) for encoded frames of that size;
-// sourceAttributes 0.
+// Opens the compressor (option 'imco', else the first of the type) for frames of that size;
+// sourceAttributes are 0.
 HOST_ROUTINE(0x2C000A, HostCompressionSessionNew,
              Status(KWAllocator allocator, i32 width, i32 height, FourCC codecType, i32 timeScale,
                     CompressionOptions options, KWDictionary sourceAttributes,
                     const EncodedFrameCallback* callback, CompressionSession* session));
-// 'icse' 'idsc' ImageDescHandle of the compressed frames (stays the session's); 'icse' 'batt'
-// KWDictionary of wanted pixel-buffer attributes, released by the caller (format 32 with the
-// session's width and height).
+// Class 'icse': 'idsc' ImageDescHandle of the compressed frames, which stays the session's; 'batt'
+// KWDictionary of attributes for source buffers, released by the caller. Class 'h264', which codecs
+// may lack: 'rpct' Fixed share of the remaining progress that the pass takes.
 HOST_ROUTINE(0x2C000B, HostCompressionSessionGetProperty,
              Status(CompressionSession session, FourCC propertyClass, FourCC id, u32 size,
                     void* value, u32* used));
-// Takes one source frame (buffer 0 = time only, in a pass without source frames) and scales it to
-// the session's size by 'scam'. Finished frames go to the callback in this or a later call; release
-// runs once when the buffer is no longer needed, not when the call fails. a callback error does not
-// stop the session; the next HostCompressionSessionFrameTimesValue answers the first one.
+// Takes a source frame and scales it to the session's size; in a pass without source frames the
+// buffer is 0. Finished frames go to the callback in this or a later call. Release runs once, when
+// the buffer is no longer needed, but not when the call fails. An error of the callback does not
+// stop the session: the next HostCompressionSessionFrameTimesValue answers it.
 HOST_ROUTINE(0x2C000C, HostCompressionSessionEncodeFrameValue,
              Status(CompressionSession session, PixelBuffer buffer, i64 displayTime,
                     i64 displayDuration, u32 validTimes, FrameOptions options,
@@ -98,8 +96,8 @@ HOST_ROUTINE(0x2C000D, HostCompressionSessionEncodeFrame,
              Status(CompressionSession session, PixelBuffer buffer, i64 displayTime,
                     i64 displayDuration, u32 validTimes, FrameOptions options,
                     const FrameReleaseRecord* release, void* sourceRefCon));
-// CompleteAll 1 delivers every pending frame to the callback before it returns, whatever until
-// says; session 0 answers 0 (a pass that never got a frame).
+// Delivers frames to the callback: with completeAll 1 all that are pending, else those up to a
+// time. Session 0 answers 0.
 HOST_ROUTINE(0x2C000E, HostCompressionSessionFrameTimesValue,
              Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
                     i64 until));
@@ -107,8 +105,8 @@ HOST_ROUTINE(0x2C000E, HostCompressionSessionFrameTimesValue,
 HOST_ROUTINE(0x2C000F, HostCompressionSessionFrameTimes,
              Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
                     i64 until));
-// Flags of the first pass of a multi-pass session: 1 output pass, 2 no source frames needed, 0x10
-// an output pass may not begin now. 0.
+// Flags of the first pass: 1 output pass, 2 no source frames needed, 0x10 an output pass may not
+// begin now.
 HOST_ROUTINE(0x2C0010, HostCompressionSessionFirstPassFlags,
              Status(CompressionSession session, u32 reserved, u32* passFlags));
 // Starts a pass; its encoded frames are delivered only with flag 1. A session without passes always
@@ -117,32 +115,32 @@ HOST_ROUTINE(0x2C0011, HostCompressionSessionBeginPass,
              Status(CompressionSession session, u32 passFlags, u32 reserved));
 // Ends the pass.
 HOST_ROUTINE(0x2C0012, HostCompressionSessionEndPass, Status(CompressionSession session));
-// Called until finished is non-zero, so every call must make progress; flag 1 = the codec wants the
-// output pass, which must come at pass 12 at the latest. Finished at once, flags 1 after the first
-// pass.
+// Whether the codec has finished, or the flags of the pass that it wants next. Called until it has.
 HOST_ROUTINE(0x2C0013, HostCompressionSessionPassQuery,
              Status(CompressionSession session, u32 reserved, Bool8* finished, u32* nextPassFlags));
-// No callback runs after it; pending frames are dropped and their buffers released.
+// Drops pending frames and releases their buffers. No callback runs after it.
 HOST_ROUTINE(0x2C0014, HostCompressionSessionInvalidate, void(CompressionSession session));
-// Drops the session with its description; 0 allowed.
+// Drops the session with its description; 0 does nothing.
 HOST_ROUTINE(0x2C0015, HostCompressionSessionRelease, void(CompressionSession session));
 // Options of one frame.
 HOST_ROUTINE(0x2C0016, HostFrameOptionsNew,
              Status(KWAllocator allocator, CompressionSession session, FrameOptions* options));
-// 'icfo' 'keyf', one byte, 1 = force a key frame.
+// 'icfo' 'keyf', one byte: 1 = force a key frame.
 HOST_ROUTINE(0x2C0017, HostFrameOptionsSetProperty,
              Status(FrameOptions options, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));
-// Frees them; 0 allowed.
+// Frees the options; 0 does nothing.
 HOST_ROUTINE(0x2C0018, HostFrameOptionsRelease, void(FrameOptions options));
 
-// Encoded frames (reference-counted; valid in the callback, longer when retained).
+// ---- Encoded frames ----
 
-// Compressed bytes.
+// They are valid in the callback, and longer when they are retained.
+
+// The compressed bytes.
 HOST_ROUTINE(0x2C0019, HostEncodedFrameData, void*(EncodedFrame frame));
 // Their number.
 HOST_ROUTINE(0x2C001A, HostEncodedFrameSize, u32(EncodedFrame frame));
-// The session's description, not owned by the caller; its dataSize is not that of the frame.
+// The session's description, which stays the session's; its dataSize is not that of the frame.
 HOST_ROUTINE(0x2C001B, HostEncodedFrameImageDesc,
              Status(EncodedFrame frame, ImageDescHandle* description));
 // Media sample flags, 1 = not a key frame.
@@ -151,14 +149,13 @@ HOST_ROUTINE(0x2C001C, HostEncodedFrameSampleFlags, u32(EncodedFrame frame));
 HOST_ROUTINE(0x2C001D, HostEncodedFrameType, u16(EncodedFrame frame));
 // Valid-time bits of the frame.
 HOST_ROUTINE(0x2C001E, HostEncodedFrameValidTimes, u32(EncodedFrame frame));
-// Decode duration (bit 8) in the session's time scale; always given, 0 when the source frame had no
-// duration.
+// Decode duration in the time scale of the session; 0 when the source frame had none.
 HOST_ROUTINE(0x2C001F, HostEncodedFrameTime8Value, i64(EncodedFrame frame));
-// Display offset (bit 0x10), 0 without reordering.
+// Display offset; 0 without reordering.
 HOST_ROUTINE(0x2C0020, HostEncodedFrameTime16Value, i64(EncodedFrame frame));
-// Adds a reference and answers the frame; the name does not fit the use.
+// Adds a reference and answers the frame.
 HOST_ROUTINE(0x2C0021, HostEncodedFrameOwner, EncodedFrame(EncodedFrame frame));
-// Drops one reference; 0 allowed.
+// Drops a reference; 0 does nothing.
 HOST_ROUTINE(0x2C0022, HostEncodedFrameRelease, void(EncodedFrame frame));
 
 // ---- Decompression session ----
@@ -166,34 +163,33 @@ HOST_ROUTINE(0x2C0022, HostEncodedFrameRelease, void(EncodedFrame frame));
 // New options.
 HOST_ROUTINE(0x2C0023, HostDecompressionOptionsNew,
              Status(KWAllocator allocator, DecompressionOptions* options));
-// Class 'idso', u32 values: 'acur' accuracy up to 1024, 'fiel' 1 single field or 3 deinterlace,
-// 'apmd' aperture mode. Results are ignored.
+// Class 'idso', u32 values: 'acur' accuracy up to 1024, 'fiel' 1 for a single field or 3 to
+// deinterlace, 'apmd' aperture mode.
 HOST_ROUTINE(0x2C0024, HostDecompressionOptionsSetProperty,
              Status(DecompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));
-// Drops a reference; 0 allowed.
+// Drops a reference; 0 does nothing.
 HOST_ROUTINE(0x2C0025, HostDecompressionOptionsRelease, void(DecompressionOptions options));
-// Opens the decompressor of the description; buffers get the attributes, the source's size without
-// "Width" and "Height", and format 32 without "PixelFormatType" or with attributes 0.
+// Opens the decompressor of the description. Buffers get the attributes; without them they have the
+// picture's size and format 32.
 HOST_ROUTINE(0x2C0026, HostDecompressionSessionNew,
              Status(KWAllocator allocator, ImageDescHandle description, KWDictionary attributes,
                     DecompressionOptions options, const DecodedFrameCallback* callback,
                     DecompressionSession* session));
-// 'icds' 'cwer', one byte; 1 = a frame that fails to decode still reaches the callback, with status
-// -1 and the buffer as far as it was drawn. The result is ignored.
+// 'icds' 'cwer', one byte: 1 = a frame that fails to decode still reaches the callback, with status
+// -1 and the buffer as far as it was drawn.
 HOST_ROUTINE(0x2C0027, HostDecompressionSessionSetProperty,
              Status(DecompressionSession session, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));
-// Decodes one frame. The callback runs once, before the call returns, with flags 2 and 4 and the
-// times of the record (validTimes 3; all 0 for time 0); a call that answers an error has not called
-// it, and the caller keeps the data.
+// Decodes a frame. The callback runs once, before the call returns, with the times of the record;
+// it has not run when the answer is an error.
 HOST_ROUTINE(0x2C0028, HostDecompressionSessionDecodeFrame,
              Status(DecompressionSession session, const void* data, u32 size, FrameOptions options,
                     const FrameTimeRecord* time, void* sourceRefCon));
-// Decoded frames up to that time are delivered; nothing left to do, 0.
+// Delivers the decoded frames up to a time.
 HOST_ROUTINE(0x2C0029, HostDecompressionSessionCallValue,
              Status(DecompressionSession session, i64 time, i32 timeScale, u32 reserved));
-// Delivers everything pending before it returns.
+// Delivers everything that is pending.
 HOST_ROUTINE(0x2C002A, HostDecompressionSessionFlush, Status(DecompressionSession session));
-// Drops the session; 0 allowed, no callback runs after it.
+// Drops the session; 0 does nothing. No callback runs after it.
 HOST_ROUTINE(0x2C002B, HostDecompressionSessionRelease, void(DecompressionSession session));

@@ -3,60 +3,64 @@
 #include "host/routine.h"
 #include "host/types.h"
 
+// A locale's number-parts table.
 struct NumberParts {
   u8 bytes[172];
-};  // locale's number-parts table; 4, 10, 12, 20 and 28
+};
+// Made by HostTextMakeNumberFormat, and read by the host alone.
 struct NumberFormat {
   u8 bytes[256];
-};  // size; no caller looks inside
-struct DateRecord {
+};
+struct DateRecord {  // 0xFFFF = unknown
   u16 year, month, day, hour, minute, second;
-};  // 0xFFFF = unknown
+};
 
-// Text that a routine answers goes into a u8 buffer of 256 bytes, length byte first.
+// Text that a routine answers goes into a buffer of 256 bytes, length byte first.
 
-// Font of the current port; 0 system font, -1 small dialog font.
+// Sets the font of the current port; 0 = system font, -1 = small dialog font.
 HOST_ROUTINE(0x290001, HostTextSetFont, void(i16 font));
-// Text size of the current port.
+// Sets its text size.
 HOST_ROUTINE(0x290002, HostTextSetSize, void(i16 size));
-// Text face bits of the current port.
+// Sets the bits of its text face.
 HOST_ROUTINE(0x290003, HostTextSetStyle, void(i16 face));
-// Text transfer mode: 0 copy, 1 normal, 49 dimmed.
+// Sets its text transfer mode: 0 copy, 1 normal, 49 dimmed.
 HOST_ROUTINE(0x290004, HostTextSetMode, void(i16 mode));
-// Name of a font number, empty when unknown.
+// The name of a font; empty when it is unknown.
 HOST_ROUTINE(0x290005, HostFontGetName, void(i16 font, u8* name));
-// Number of a font name; 0 when unknown.
+// The number of a font; 0 when it is unknown.
 HOST_ROUTINE(0x290006, HostFontGetNumber, void(PString name, i16* number));
-// Width in pixels in the current port's font.
+// The width of a text in pixels, in the current port's font.
 HOST_ROUTINE(0x290007, HostTextStringWidth, i16(PString text));
+// Draws a text at the pen and moves the pen behind it.
 HOST_ROUTINE(0x290008, HostTextDrawString, void(PString text));
 // Draws wrapped text in the current font and mode; 0 left, 1 centred, -1 right.
 HOST_ROUTINE(0x290009, HostTextDrawInBox,
              void(const void* characters, i32 length, const Rect* box, i16 justification));
-// Whether both texts are the same; byte by byte, last two arguments ignored.
+// Whether both texts are the same, byte by byte.
 HOST_ROUTINE(0x29000A, HostTextEqual, Bool8(PString a, PString b, u8 reserved1, u8 reserved2));
-// Above 0 when a sorts behind b, below 0 before, 0 only when identical. Without regard to case
-// first, then byte by byte, last two arguments ignored; a consistent order, as the list sorts
-// repeat until no swap happens.
+// Above 0 when a sorts behind b, below 0 before it, 0 only when they are the same. Case counts only
+// between texts that are the same without it.
 HOST_ROUTINE(0x29000B, HostTextOrder, i16(PString a, PString b, u8 reserved1, u8 reserved2));
-// Signed decimal.
+// The number in decimal.
 HOST_ROUTINE(0x29000C, HostTextFromNumber, void(i32 number, u8* text));
-// Leading signed decimal after spaces; 0 for an empty or bad text, held to the i32 range.
+// The decimal number at the beginning of a text, after spaces, held to the range of i32; 0 when
+// there is none.
 HOST_ROUTINE(0x29000D, HostTextToNumber, void(PString text, i32* number));
 // Turns a zero-terminated text into a length-prefixed one in the same buffer (at most 255
 // characters) and answers that address.
 HOST_ROUTINE(0x29000E, HostTextToLengthPrefixed, u8*(char* text));
-// Replaces the first match of the pattern and resizes the handle.
+// Replaces the first match of the pattern from start on, which counts from 1, and resizes the
+// handle. A text without a match is no error; -108 leaves the text as it was.
 HOST_ROUTINE(0x29000F, HostTextReplaceInHandle,
              Status(Handle text, i32 start, const void* pattern, i32 patternLength,
                     const void* replacement, i32 length));
-// Zero-fills the format and answers 0.
+// Makes a number format from a pattern.
 HOST_ROUTINE(0x290010, HostTextMakeNumberFormat,
              Status(PString pattern, const NumberParts* parts, NumberFormat* format));
-// Host seconds for the two routines below; since 1 January 1970, unknown fields count as their
-// lowest value.
+// The date as host seconds, which count from 1 January 1970. Unknown fields count as their lowest
+// value.
 HOST_ROUTINE(0x290011, HostDateToSeconds, void(const DateRecord* date, u32* seconds));
-// The date in the user's form; year-month-day in digits, form ignored.
+// The date as year-month-day.
 HOST_ROUTINE(0x290012, HostTextFromDate, void(u32 seconds, i16 form, u8* text));
-// The time of day in the user's form; hour:minute:second.
+// The time of day as hour:minute:second.
 HOST_ROUTINE(0x290013, HostTextFromTime, void(u32 seconds, i16 form, u8* text));
