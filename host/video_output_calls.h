@@ -3,20 +3,19 @@
 #include "host/component_call.h"
 #include "host/movies.h"
 
-// Callee: the output component that targets a base video output, or the base itself. Selectors 1
-// and 13 exist only in the output component. Selector 1 is sent with CallGraphicsExporterDoExport,
-// selector 6 with CallDataHandlerCloseForWrite.
+// To an output component that stands on a base video output, or to the base itself. Selector 1,
+// which answers the display modes, is sent with CallGraphicsExporterDoExport; selector 6, which
+// ends exclusive use, with CallDataHandlerCloseForWrite.
 
-// Name 0 = the host's default name; sent by open.
+// Tells who uses the output; 0 = the host's default name.
 COMPONENT_CALL(3, CallVideoOutputSetClientName, ComponentResult(Instance target, PString name));
-// -2090 while begun, -50 for an unknown mode; the only way by which selector 11 changes the mode.
+// Changes the display mode; -2090 during exclusive use, -50 for an unknown mode.
 COMPONENT_CALL(7, CallVideoOutputSetDisplayMode, ComponentResult(Instance target, u32 mode));
-// Pixel memory of the output; the caller releases the colour table (0 allowed) in every case, so
-// preset it to 0.
+// The pixel memory of the output, which only the output component has. The caller releases the
+// colour table, also after an error: preset it to 0.
 COMPONENT_CALL(13, CallVideoOutputGetDisplayValues,
                ComponentResult(Instance target, void** baseAddress, i32* rowBytes,
                                ColourTable* colours));
-// Codec number index (1 to 99) of the current mode; value 0 ends the list, an error ends the
-// listing.
+// The index-th codec number of the current mode, from 1; 0 ends the list.
 COMPONENT_CALL(17, CallVideoOutputGetIndexedCodec,
                ComponentResult(Instance target, i16 index, u32* value));
