@@ -131,13 +131,14 @@ HOST_ROUTINE(0x2E000A, HostAudioFormatReadProperty,
 
 // A layout of 0 is one that is not there.
 
-// Makes it the canonical format: 32-bit native floats, one buffer a channel.
+// Makes it the canonical format: 'lpcm' with flags 0x29, native 32-bit floats in one buffer a
+// channel.
 HOST_ROUTINE(0x2E000B, HostFillCanonicalFormat,
              Status(StreamFormatRecord* format, f64 sampleRate, u32 channels));
 // Whether it is the canonical format, at any rate.
 HOST_ROUTINE(0x2E000C, HostFormatIsCanonical, Bool8(const StreamFormatRecord* format));
-// Works out the packet fields of linear PCM from bits, channels and flags. Other formats stay as
-// they are.
+// Works out the packet fields of 'lpcm' from bits, channels and flags. Other formats stay as they
+// are.
 HOST_ROUTINE(0x2E000D, HostPcmFormatFillOut, void(StreamFormatRecord* format));
 // Makes linear PCM interleaved and fills it out.
 HOST_ROUTINE(0x2E000E, HostAudioFormatReset, void(StreamFormatRecord* format));

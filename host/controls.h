@@ -5,54 +5,54 @@
 struct ControlSize {
   i16 height, width;
 };
-struct ControlFontRecord {
-  u16 flags;
+struct ControlFontRecord {  // 24 bytes on every build
+  u16 flags;                // 64
   u8 reserved[8];
-  i16 /*10*/ style;
+  i16 style;  // 10
   u8 reserved2[12];
-};  // 24 bytes on every build; flags 64
+};
 
-// Value; a pop-up's is its chosen entry from 1.
+// The value; of a pop-up its chosen entry, from 1.
 HOST_ROUTINE(0x300001, HostControlGetValue, i16(Control control));
-// Sets, limits to minimum and maximum, redraws.
+// Sets the value, held between minimum and maximum.
 HOST_ROUTINE(0x300002, HostControlSetValue, void(Control control, i16 value));
-// Pop-ups: number of entries, or 32000.
+// Sets the largest value; of a pop-up its number of entries.
 HOST_ROUTINE(0x300003, HostControlSetMaximum, void(Control control, i16 maximum));
+// The largest value.
 HOST_ROUTINE(0x300004, HostControlGetMaximum, i16(Control control));
+// The smallest value.
 HOST_ROUTINE(0x300005, HostControlGetMinimum, i16(Control control));
-// First and last pixel of a slider's track and form; last is above first.
+// First and last pixel of a slider's track.
 HOST_ROUTINE(0x300006, HostControlSliderTrack, void(Control control, i16* first, i16* last));
-// 0 active, 1 pressed, 255 dimmed; a dimmed control cannot be hit.
+// Makes the control active (0), pressed (1) or dimmed (255); a dimmed one cannot be hit.
 HOST_ROUTINE(0x300007, HostControlHighlight, void(Control control, i16 part));
-// False while dimmed filters and item updates ask it unnamed.
+// False while the control is dimmed.
 HOST_ROUTINE(0x300008, HostControlIsActive, Bool8(Control control));
-// Title, length byte first, at most 255 characters.
+// The title.
 HOST_ROUTINE(0x300009, HostControlGetTitle, void(Control control, u8* title));
-// Sets and redraws.
+// Sets the title.
 HOST_ROUTINE(0x30000A, HostControlSetTitle, void(Control control, PString title));
-// Without HostControlSetMenu it is the menu of the item's menuId that is inserted at the time of
-// the call, else a copy of that 'MENU' made with the dialog.
+// The menu of a pop-up; 0 = none. Until HostControlSetMenu it is the inserted menu with the item's
+// menu id, else a copy of that 'MENU'.
 HOST_ROUTINE(0x30000B, HostControlGetMenu, Menu(Control control));
-// Stores menu and id with a pop-up; 0, 0 clears both; the menu stays the caller's.
+// Gives a pop-up its menu, which stays the caller's, and its id; 0, 0 takes both away.
 HOST_ROUTINE(0x30000C, HostControlSetMenu, void(Control control, Menu menu, i16 menuId));
-// Moves it.
+// Moves the control.
 HOST_ROUTINE(0x30000D, HostControlMove, void(Control control, i16 left, i16 top));
 // Resizes it.
 HOST_ROUTINE(0x30000E, HostControlResize, void(Control control, i16 width, i16 height));
-// Redraws it.
+// Draws it.
 HOST_ROUTINE(0x30000F, HostControlDraw, void(Control control));
-// Redraws the window's controls inside the region, between HostWindowUpdateStart and
-// HostWindowUpdateDone.
+// Draws the window's controls inside the region, during an update.
 HOST_ROUTINE(0x300010, HostControlsUpdate, void(Window window, RegionHandle region));
-// Active control under a local point, 0 = none.
+// The active control under a local point; 0 = none.
 HOST_ROUTINE(0x300011, HostControlAt, Control(Window window, Point point));
-// Follows the mouse until release (action 0); non-zero when the value may have changed, which is
-// read afterwards.
+// Follows the mouse until it is released; non-zero when the value may have changed. Action is 0.
 HOST_ROUTINE(0x300012, HostControlTrack, i16(Control control, Point point, void* action));
-// Part 0, 'font', ControlFontRecord; other tags -50.
+// Sets the font of a control: part 0, tag 'font', ControlFontRecord. -50 for other tags.
 HOST_ROUTINE(0x300013, HostControlSetData,
              Status(Control control, i16 part, FourCC tag, u32 size, const void* data));
-// 0x200 = message 14 is answered; only buttons, check boxes and radio buttons have it.
+// 0x200 = the control answers message 14, as buttons, check boxes and radio buttons do.
 HOST_ROUTINE(0x300014, HostControlGetFeatures, Status(Control control, u32* features));
-// 14: rewrites the ControlSize with the preferred size; 0 = answered.
+// Message 14 rewrites a ControlSize to the best size; 0 = answered.
 HOST_ROUTINE(0x300015, HostControlSendMessage, i32(Control control, i16 message, void* parameter));

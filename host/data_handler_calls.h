@@ -4,61 +4,51 @@
 #include "host/files.h"
 #include "host/movies.h"
 
-// 74 and 75 stay unserved (can-do 0); everything else from 101 on.
+// To a data handler, which reads and writes a file: open an instance, set its data reference,
+// create the file if need be, open it for writing or reading. Closing the instance closes the file.
+// Offsets count from the beginning of the file; without a done procedure a transfer ends inside the
+// call.
 
-// Order of use: open an instance, SetDataRef, (CreateFile..., SetFileType), OpenForWrite or
-// OpenForRead, read or write, close. Closing the instance flushes and closes the file: most writers
-// never send CloseForWrite. All offsets are absolute; all transfers are synchronous when done is 0.
-
-// Data reference types : 'alis' = zero-terminated native path; 'url ' = URL text without
-// terminator; 'hndl' = a HandleDataRef (movies.md), the handle's contents are the file. It also
-// answers property 'dhlr' 'volf' (CallComponentGetProperty, 4 bytes; bit value 64 = space can be
-// reserved).
+// A data reference is a handle: 'alis' holds a native path that ends in a zero, 'url ' the text of
+// a URL, 'hndl' a HandleDataRef (tracks.h), whose handle holds the file. Property 'dhlr' 'volf' has
+// bit 64 when space can be reserved.
 
 using DataHandlerDoneProc = void (*)(Status status, void* refCon);
 
-// Names the file; the handler copies the reference; the file need not exist.
+// Names the file, which need not exist; the reference is copied.
 COMPONENT_CALL(101, CallDataHandlerSetDataRef, ComponentResult(Instance handler, Handle dataRef));
-// New copy of the reference it works on, released by the caller; after write mode 1 that of the
-// temporary file, same reference type, usable after this instance was closed.
+// A copy of the reference that it works on, released by the caller.
 COMPONENT_CALL(69, CallDataHandlerGetDataRef, ComponentResult(Instance handler, Handle* dataRef));
-// The reference converted to 'url ' (its bytes are the URL text) or 'alis', released by the caller;
-// 'hndl' converts to nothing (-2003).
+// The same as a 'url ' or 'alis' reference; -2003 when it cannot be one.
 COMPONENT_CALL(102, CallDataHandlerGetDataRefAs,
                ComponentResult(Instance handler, FourCC refType, Handle* dataRef));
-// Mode 1, sent after SetDataRef and before CreateFile: this instance now works on a temporary file
-// beside the destination, which is named at once and made by the create call; closing does not
-// delete it.
+// Mode 1: works on a temporary file beside the one that was named. It is named at once, made by the
+// call that creates the file, and stays when the instance is closed.
 COMPONENT_CALL(71, CallDataHandlerSetWriteMode, ComponentResult(Instance handler, u32 mode));
-// Flags 1 = create or replace: afterwards the file exists and is empty. Low 16 bits 0x8002
-// (selector missing) send the caller to CreateFile, so tests need a handler without it.
+// Creates the file, or with flags 1 replaces it by an empty one. Callers go on with
+// CallDataHandlerCreateFile when the selector is missing.
 COMPONENT_CALL(65, CallDataHandlerCreateFileWithFlags,
                ComponentResult(Instance handler, FourCC creator, Bool8 deleteExisting, u32 flags));
-// Older form, used alone by SpitMovieSoundMgr; also leaves an empty file, whatever deleteExisting
-// (always 0) says, so that an export over an old file works.
+// Creates the file, or replaces it by an empty one.
 COMPONENT_CALL(25, CallDataHandlerCreateFile,
                ComponentResult(Instance handler, FourCC creator, Bool8 deleteExisting));
-// Deletes the file of its reference (the temporary one in write mode 1); -43 when there is none;
-// results ignored.
+// Deletes the file; -43 when there is none.
 COMPONENT_CALL(73, CallDataHandlerDeleteFile, ComponentResult(Instance handler));
-// File type 'MooV', 'VfW ', 'FLI ', 'dvc!' or the sound subtype; kept with the creator in the table
-// that HostFileGetTypeInfo reads.
+// Sets the type of the file, such as 'MooV', which HostFileGetTypeInfo answers.
 COMPONENT_CALL(103, CallDataHandlerSetFileType, ComponentResult(Instance handler, FourCC type));
-// Opens without truncating; makes a missing file and allows reads too.
+// Opens the file as it is, or makes it; it can be read too.
 COMPONENT_CALL(104, CallDataHandlerOpenForWrite, ComponentResult(Instance handler));
-// Flushes and ends writing; 0 also when not open.
+// Ends writing; 0 also when the file is not open. To a video output: ends exclusive use.
 COMPONENT_CALL(6, CallDataHandlerCloseForWrite, ComponentResult(Instance handler));
-// -43 when the file is missing; needed before size and reads.
+// Opens the file to be read; -43 when there is none.
 COMPONENT_CALL(105, CallDataHandlerOpenForRead, ComponentResult(Instance handler));
-// 0 also when nothing was opened for reading.
+// Ends reading; 0 also when the file is not open.
 COMPONENT_CALL(106, CallDataHandlerCloseForRead, ComponentResult(Instance handler));
-// Current size in bytes, writes included = first write offset.
+// The size of the file, with what was written.
 COMPONENT_CALL(107, CallDataHandlerGetFileSize64, ComponentResult(Instance handler, i64* size));
-// The same in 32 bits, used alone by the sound exporters and the FLIC importer, else when the
-// 64-bit form fails; an error from 4 GB on.
+// The same in 32 bits; an error from 4 GB on.
 COMPONENT_CALL(108, CallDataHandlerGetFileSize, ComponentResult(Instance handler, u32* size));
-// Writes at the offset, which is not advanced: size 0 allowed, over earlier bytes, behind the end
-// (gap = zeros). On an error with a high word of 0 callers try Write.
+// Writes at an offset, over what is there or behind the end; a gap becomes zeros.
 COMPONENT_CALL(109, CallDataHandlerWrite64,
                ComponentResult(Instance handler, const void* data, const i64* offset, u32 size,
                                DataHandlerDoneProc done, void* refCon));
@@ -66,7 +56,7 @@ COMPONENT_CALL(109, CallDataHandlerWrite64,
 COMPONENT_CALL(110, CallDataHandlerWrite,
                ComponentResult(Instance handler, const void* data, u32 offset, u32 size,
                                DataHandlerDoneProc done, void* refCon));
-// Reads exactly size bytes or answers -39; on an error with a high word of 0 callers try Read.
+// Reads exactly size bytes, else -39.
 COMPONENT_CALL(111, CallDataHandlerRead64,
                ComponentResult(Instance handler, void* buffer, const i64* offset, u32 size,
                                DataHandlerDoneProc done, void* refCon));
@@ -74,43 +64,39 @@ COMPONENT_CALL(111, CallDataHandlerRead64,
 COMPONENT_CALL(112, CallDataHandlerRead,
                ComponentResult(Instance handler, void* buffer, u32 offset, u32 size,
                                DataHandlerDoneProc done, void* refCon));
-// Gets 1, 30, 600, 0, 0x7FFFFFFF in this order before OpenForRead; no effect, 0.
+// Tells how the file will be read; has no effect. Callers pass 1, 30, 600, 0, 0x7FFFFFFF.
 COMPONENT_CALL(113, CallDataHandlerSetReadHints,
                ComponentResult(Instance handler, i32 hint1, i32 hint2, i32 hint3, i32 hint4,
                                i32 hint5));
-// Optional pre-allocation; must not change the size that GetFileSize answers; result ignored.
+// Reserves space, which does not change the size of the file.
 COMPONENT_CALL(114, CallDataHandlerReserveSpace64,
                ComponentResult(Instance handler, const i64* bytes, u32 zero1, u32 zero2));
-// Appends the movie header at the end of the file and closes the open media-data atom: when the
-// file begins with the writer's 48-byte header ('wide' at 36, 'mdat' at 44, u32 0 at 40), the u32
-// at 40 becomes the byte count from 40 to the movie header; from 4 GB on, 32 to 47 become {u32 1,
-// 'mdat', u64 byte count from 32}. Low 16 bits 0x8002 send the caller to HostMovieStoreViaHandler,
-// which has the same duties.
+// Writes the movie header at the end of the file and closes its media data. When the file begins
+// with a header of 48 bytes ('wide' at 36, 0 at 40, 'mdat' at 44), the u32 at 40 becomes the number
+// of bytes from there to the movie header; from 4 GB on, 32 to 47 become u32 1, 'mdat' and the u64
+// number from 32.
 COMPONENT_CALL(115, CallDataHandlerStoreMovie,
                ComponentResult(Instance handler, Movie movie, u32 flags));
-// MIME type of the data; an error = none, which is no failure. "video/x-lumetra" for files of type
-// 'MooV', an error for others.
+// The MIME type of the data, in a 256-byte length-prefixed buffer; an error = none.
 COMPONENT_CALL(116, CallDataHandlerGetMimeType, ComponentResult(Instance handler, u8* mimeType));
+
+// ---- Opening a data handler ----
 
 // Flags: 1 read, 8 write, 9 both.
 
-// The data handler component that serves the reference, 0 = none. It opens nothing; open an
-// instance and send SetDataRef next.
+// The component that serves a data reference; 0 = none. Nothing is opened yet.
 HOST_ROUTINE(0x070001, HostDataRefOpenHandler,
              Component(Handle dataRef, FourCC refType, u32 flags));
-// The same two steps in one: an open data handler instance without its reference set; -2003 when no
-// component serves the type.
+// The same, and opens an instance, still without its reference; -2003 when there is none.
 HOST_ROUTINE(0x070002, HostGraphicsOpenFor,
              Status(Handle dataRef, FourCC refType, u32 flags, Instance* handler));
-// Answer only handed to HostImportFinish; 0.
+// Prepares an import; the answer is for HostImportFinish.
 HOST_ROUTINE(0x070003, HostImportPrepare, void*(Movie movie, u32 zero));
-// Answer only handed to HostImportFinish; 0.
+// Another answer for HostImportFinish.
 HOST_ROUTINE(0x070004, HostImportQuery12, void*(Movie movie));
-// Opens a data handler with the reference already set; the importer goes on with OpenForRead and
-// closes the instance at the end. Errors end the import.
+// Opens a data handler with its reference set, for an importer, which closes it.
 HOST_ROUTINE(0x070005, HostImportFinish,
              Status(Handle dataRef, FourCC refType, void* zero1, void* zero2, void* query12,
                     void* prepared, u32 flags, Instance* handler));
-// Deletes the file that the reference names; -43 when it is missing; the reference stays the
-// caller's.
+// Deletes the file that the reference names; -43 when there is none.
 HOST_ROUTINE(0x070006, HostDataRefDeleteStorage, Status(Handle dataRef, FourCC refType));

@@ -4,9 +4,6 @@
 #include "host/dialogs.h"
 #include "host/image_records.h"
 
-// FirstItem in the panel calls is the dialog's item count before the panel's items were appended:
-// the panel's items are firstItem + 1 and up.
-
 // ---- What the host asks of a compressor ----
 
 // Lets the codec correct the two qualities; time = how long a frame takes, 0 = not said. Each
@@ -21,6 +18,7 @@ COMPONENT_CALL(2, CallImageCodecMaxCompressionSize,
 // The codec says in request->capabilities how it wants its source.
 COMPONENT_CALL(3, CallImageCodecPreCompress,
                ComponentResult(Instance codec, FrameCompressRequest* request));
+// Compresses a band, or the whole frame.
 COMPONENT_CALL(4, CallImageCodecBandCompress,
                ComponentResult(Instance codec, FrameCompressRequest* request));
 
@@ -29,12 +27,16 @@ COMPONENT_CALL(4, CallImageCodecBandCompress,
 // The codec says in request->capabilities and request->wantedFormats how it wants to draw.
 COMPONENT_CALL(512, CallImageCodecPreflight,
                ComponentResult(Instance codec, BandDecompressRequest* request));
+// The codec says how large its record of a frame is.
 COMPONENT_CALL(513, CallImageCodecInitialize,
                ComponentResult(Instance codec, DecompressorSetupInfo* info));
+// Prepares a band.
 COMPONENT_CALL(514, CallImageCodecBeginBand,
                ComponentResult(Instance codec, BandDecompressRequest* request, BandDrawRecord* band,
                                u32 flags));
+// Draws the band.
 COMPONENT_CALL(515, CallImageCodecDrawBand, ComponentResult(Instance codec, BandDrawRecord* band));
+// Ends the band, with the status of its drawing.
 COMPONENT_CALL(516, CallImageCodecEndBand,
                ComponentResult(Instance codec, BandDrawRecord* band, Status result, u32 flags));
 // Around each frame: what the codec shares with the host stays in place between the two.
@@ -43,47 +45,43 @@ COMPONENT_CALL(518, CallImageCodecEndFrame, ComponentResult(Instance codec));
 
 // ---- Information, settings and the options panel ----
 
-// Fills the 72 bytes: name as a length-prefixed string in the first 32, capability flags at 44
-// (0x00100000 = can run several passes), depth flags at 48; -50 for null; any error = no codec
-// information. Called with plain Component numbers.
+// The panel's items are appended to a dialog of the caller's; firstItem is the number of items
+// before them.
+
+// Fills the record; an error = the codec has none.
 COMPONENT_CALL(0, CallImageCodecGetInfo, ComponentResult(Instance codec, CodecTraits* info));
-// Runs the compressor's own modal dialog on the caller's handle; 0 = take the handle as the new
-// 'cdec' (some compressors answer 0 for Cancel too, the handle then being unchanged), anything else
-// = keep the old one. dialogRect is in global coordinates and no compressor of the library reads
-// it; filter may be 0. Called with plain Component numbers.
+// Runs the compressor's own settings dialog on the caller's handle; 0 = take it as the new
+// settings. Filter may be 0.
 COMPONENT_CALL(11, CallImageCodecRequestSettings,
                ComponentResult(Instance codec, Handle settings, const Rect* dialogRect,
                                DialogFilterProc filter));
-// Replaces the contents of the caller's handle by the codec's settings. Also called with a plain
-// Component number (makers 'rops', 'ROPS'): 0 then means that it has its own dialog.
+// Replaces the contents of the caller's handle by the codec's settings.
 COMPONENT_CALL(12, CallImageCodecGetSettings, ComponentResult(Instance codec, Handle settings));
-// Takes the 'cdec' bytes, an empty handle = defaults; the caller keeps the handle. On an error StdC
-// closes the instance and compresses with the plain Component.
+// Takes settings from a handle, which stays the caller's; an empty one means the defaults.
 COMPONENT_CALL(13, CallImageCodecSetSettings, ComponentResult(Instance codec, Handle settings));
-// Hands out the item list of the options panel, released by the caller; preset itemList to 0: an
-// error or no list = no panel. Preset size to {-1, -1}: DVC_C answers 0x80008002 unless h is -1.
+// The item list of the options panel, released by the caller; an error or 0 = no panel. Preset
+// itemList to 0 and size to {-1, -1}.
 COMPONENT_CALL(46, CallImageCodecGetPanelItems,
                ComponentResult(Instance codec, Handle* itemList, Point* size));
-// The codec fills its appended items from its current settings.
+// Fills the items from the current settings.
 COMPONENT_CALL(47, CallImageCodecInstallPanel,
                ComponentResult(Instance codec, Dialog dialog, i16 firstItem));
-// Offered each dialog event while a panel is appended; the event is finished when the result is 0
-// and handled (preset 0) is non-zero.
+// Offers an event of the dialog; it is done with when the answer is 0 and handled, which is preset
+// to 0, is not.
 COMPONENT_CALL(48, CallImageCodecPanelEvent,
                ComponentResult(Instance codec, Dialog dialog, i16 firstItem, Event* event,
                                i16* item, Bool8* handled));
-// Every hit on an item beyond firstItem; item is the dialog's own item number.
+// Tells of a hit on one of the panel's items, by its number in the dialog.
 COMPONENT_CALL(49, CallImageCodecPanelItemHit,
                ComponentResult(Instance codec, Dialog dialog, i16 firstItem, i16 item));
-// The codec takes its items' values into its settings and lets go of its menus; the caller removes
-// the items afterwards or installs the panel again at once.
+// Takes the values of the items into the settings. The caller then removes the items.
 COMPONENT_CALL(50, CallImageCodecRemovePanel,
                ComponentResult(Instance codec, Dialog dialog, i16 firstItem));
 // Ok is preset to 1; 0 keeps the dialog open.
 COMPONENT_CALL(51, CallImageCodecValidatePanel, ComponentResult(Instance codec, Bool8* ok));
-// A codec without it is skipped.
+// How the frames of a description should lie in a file.
 COMPONENT_CALL(54, CallImageCodecGetBufferRequirements,
                ComponentResult(Instance decompressor, ImageDescHandle description, Fixed frameRate,
                                u32 dataRate, u32* preferredChunkSize, u32* alignment));
-// The name.
+// Hands a decompressor's selector 7 on to the base image codec.
 COMPONENT_CALL(7, CallImageCodecSelector7, ComponentResult(Instance codec, ParamSlot value));

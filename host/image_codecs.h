@@ -16,8 +16,9 @@ HOST_ROUTINE(0x270003, HostCodecBufferRelease, void(ColourLookup object));
 // Says whether the ICC profile belongs into the output; depth is 24 for colour, 40 for gray.
 HOST_ROUTINE(0x270004, HostCodecHelperCall,
              Status(Handle iccProfile, u32 reserved, i16 depth, u8* answer));
-// Appends the host's pixel formats of depth 8, 16 or 32, at most 10, and leaves *cursor behind
-// them; the caller writes the closing 0. The preferred one (0 = none) comes first.
+// Appends the host's pixel formats of a depth, the preferred one (0 = none) first, and leaves
+// *cursor behind them; the caller writes the closing 0. 8: 8; 16: 16, 'L555', 'L565'; 32: 32,
+// 'BGRA', 'ABGR', 'RGBA'. Never more than 10.
 HOST_ROUTINE(0x270005, HostPixelFormatListAdd, void(u32 depth, u32** cursor, FourCC preferred));
 // Makes a pixel format known. The record is copied; a second one replaces it.
 HOST_ROUTINE(0x270006, HostPixelFormatRegister,

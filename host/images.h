@@ -80,7 +80,7 @@ HOST_ROUTINE(0x2B000E, HostCodecPreflight,
                     i32 height, i32 depth, u32 reserved1, u32 reserved2, u32* pixelFormat,
                     u32* accuracy, u32* flags));
 // Information about an uncompressed format that the host knows or that was registered; -8960 for
-// others. info->size must be 100.
+// others. info->size must be 100, else -50.
 HOST_ROUTINE(0x2B000F, HostPixelFormatInfo, Status(FourCC format, PixelFormatRegistration* info));
 // The map's gamma; 0 or -1 = none.
 HOST_ROUTINE(0x2B0010, HostPixmapGamma, Fixed(const PixMap* map));
@@ -93,7 +93,7 @@ HOST_ROUTINE(0x2B0011, HostImageMaxCompressionSize,
                     Component codec, u32* size));
 // Compresses an image and fills the description, which then holds the table, if given. Depth 0 =
 // what suits source and codec. The data need room for HostImageMaxCompressionSize; bufferSize and
-// flush are 0 for callers that have it.
+// flush are 0 for callers that have it. -8966 when the room does not do.
 HOST_ROUTINE(0x2B0012, HostImageCompress,
              Status(PixMapHandle source, const Rect* rect, i16 depth, u32 quality, FourCC codecType,
                     Component codec, ColourTable table, u32 flags, i32 bufferSize,

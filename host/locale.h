@@ -11,5 +11,5 @@ HOST_ROUTINE(0x250001, HostLocaleGetSetting, Status(i16 group, i16 table, Handle
 HOST_ROUTINE(0x250002, HostLocaleGetTable, void*(Handle setting, u32* size));
 // Makes the default locale current, for the decimal separator of the next printed number.
 HOST_ROUTINE(0x250003, HostLocaleUseDefault, void(i32 zero));
-// The encoding of resource texts, as the KWString routines take it.
+// The encoding of resource texts, as the KWString routines take it: 0x0201.
 HOST_ROUTINE(0x250004, HostTextSystemEncoding, u32());

@@ -3,33 +3,34 @@
 #include "host/controls.h"
 #include "host/dialogs.h"
 
-// Entries count from 1. A menu text "(-" is a separator; other menu codes are taken literally.
-// 'MENU' resource (native order, packed to 2): i16 count, then per entry u8 enabled, PString text.
-// A Menu belongs to whoever got it.
+// Entries count from 1. The text "(-" is a separator; all others are taken as they are. A 'MENU'
+// resource is an i16 count, then for each entry u8 enabled and its text.
 
-// New menu from the 'MENU' resource of the resource chain, 0 when absent; it keeps its id.
+// A new menu from its 'MENU' resource, released by the caller; 0 when there is none.
 HOST_ROUTINE(0x310001, HostMenuGet, Menu(i16 id));
-// Puts it on the menu list, where pop-ups find it by id (before -1).
+// Puts the menu on the list where pop-ups find it by its id; before is -1.
 HOST_ROUTINE(0x310002, HostMenuInsert, void(Menu menu, i16 before));
-// Inserted menu of that id, or 0.
+// The menu of that id on the list; 0 = none.
 HOST_ROUTINE(0x310003, HostMenuFind, Menu(i16 id));
-// Takes it off the list; the menu, not its id.
+// Takes the menu off the list.
 HOST_ROUTINE(0x310004, HostMenuRemove, void(Menu menu));
-// Frees it, taking it off the list when still there; 0 is accepted.
+// Frees the menu, on the list or not; 0 does nothing.
 HOST_ROUTINE(0x310005, HostMenuRelease, void(Menu menu));
-// Entries, separators included.
+// Number of entries, with separators.
 HOST_ROUTINE(0x310006, HostMenuItemCount, i16(Menu menu));
 // Adds an entry at the end.
 HOST_ROUTINE(0x310007, HostMenuAppend, void(Menu menu, PString text));
 // Adds an entry after another; 0 = at the top.
 HOST_ROUTINE(0x310008, HostMenuInsertItem, void(Menu menu, PString text, i16 after));
-// Deletes it; the following move up.
+// Deletes an entry; those behind it move up.
 HOST_ROUTINE(0x310009, HostMenuDeleteItem, void(Menu menu, i16 entry));
-// Literal text, length byte first; empty for no such entry.
+// The text of an entry; empty when there is none.
 HOST_ROUTINE(0x31000A, HostMenuGetItemText, void(Menu menu, i16 entry, u8* text));
-// Sets it literally.
+// Sets the text of an entry.
 HOST_ROUTINE(0x31000B, HostMenuSetItemText, void(Menu menu, i16 entry, PString text));
+// Enables or disables an entry.
 HOST_ROUTINE(0x31000C, HostMenuSetItemEnabled, void(Menu menu, i16 entry, Bool8 enabled));
+// Whether an entry is enabled.
 HOST_ROUTINE(0x31000D, HostMenuItemIsEnabled, Bool8(Menu menu, i16 entry));
-// Height taken off the main screen's top when centring; 0.
+// What the menu bar takes from the top of the main screen.
 HOST_ROUTINE(0x31000E, HostMenuBarHeight, i16());

@@ -5,8 +5,10 @@
 #include "host/movies.h"
 #include "host/sound.h"
 
+// A request to a data source for its next sample, and the answer. Callers that know no flags send a
+// record that ends before them: recordSize is then offsetof(ExportDataRequest, flags).
 struct ExportDataRequest {   // 60 bytes
-  u32 recordSize;            // 0: offsetof(flags) or sizeof, never the literal 56 or 60
+  u32 recordSize;            // 0
   u32 trackId;               // 4
   i32 timeScale;             // 8
   i32 requestedTime;         // 12
@@ -21,84 +23,80 @@ struct ExportDataRequest {   // 60 bytes
   u32 sampleDuration;        // 48
   u16 sampleFlags;           // 52: bit 0 = not a key frame
   u16 zero;                  // 54
-  u32 flags;  // 56: only when recordSize is sizeof; 1 in: no data wanted, 2 out: make this a key
-              // frame
+  u32 flags;                 // 56: 1 in: no data wanted, 2 out: make this a key frame
 };
-using DataPropertyProc =
-    Status (*)(void* refCon, i32 trackId, FourCC property,
-               void* value);  // any non-zero status = no answer, the value is left alone
-using DataFetchProc = Status (*)(void* refCon,
-                                 ExportDataRequest* request);  // -39 after the last sample
+// A setting of a track. Any status but 0 = no answer, and the value stays as it was.
+using DataPropertyProc = Status (*)(void* refCon, i32 trackId, FourCC property, void* value);
+// The next sample; -39 behind the last one.
+using DataFetchProc = Status (*)(void* refCon, ExportDataRequest* request);
 
-// The sound-file exporter fills the handle with a sound resource; frame count 0 = silence there.
-// Times in movie units.
+// Exports sound of a movie as a sound resource in the handle; it has 0 frames for silence.
 COMPONENT_CALL(128, CallMovieExporterToHandle,
                ComponentResult(Instance exporter, Handle data, Movie movie, Track track, i32 start,
                                i32 duration));
-// Stores both.
+// Sets the progress procedure.
 COMPONENT_CALL(132, CallMovieExporterSetProgressProc,
                ComponentResult(Instance exporter, ProgressCallback progress, void* refCon));
-// Sent to self after a dialog or a settings container; the exporter copies the description; -2018
-// for a type other than 'soun', -2003 for a format that cannot be read.
+// Takes the format from a sample description; -2018 for a type other than 'soun', -2003 for a
+// format that it cannot read.
 COMPONENT_CALL(133, CallMovieExporterSetSampleDescription,
                ComponentResult(Instance exporter, SoundDescHandle description, FourCC mediaType));
-// -128 or cancelled leaves the settings.
+// Runs the settings dialog. After -128 or cancelled the settings are as before.
 COMPONENT_CALL(134, CallMovieExporterDoUserDialog,
                ComponentResult(Instance exporter, Movie movie, Track track, i32 start, i32 duration,
                                Bool8* cancelled));
-// Track 0 = whole movie; exporters send it to themselves from selector 129 with type 'alis'.
+// Exports a movie, or one of its tracks, to a file.
 COMPONENT_CALL(136, CallMovieExporterToDataRef,
                ComponentResult(Instance exporter, Handle dataRef, FourCC refType, Movie movie,
                                Track track, i32 start, i32 duration));
-// Writes the file from the registered sources; sent to self, its result is that of 136.
+// Exports what the data sources deliver to a file.
 COMPONENT_CALL(137, CallMovieExporterFromDataSources,
                ComponentResult(Instance exporter, Handle dataRef, FourCC refType));
-// Ids 1, 2, 3 in order; -50 when type, scale or a procedure is 0.
+// Adds a data source; its track id counts from 1. -50 when type, scale or a procedure is 0.
 COMPONENT_CALL(138, CallMovieExporterAddDataSource,
                ComponentResult(Instance exporter, FourCC trackType, i32 timeScale, i32* trackId,
                                DataPropertyProc property, DataFetchProc fetch, void* refCon));
-// The caller presets valid to 0.
+// Whether the exporter can export the movie or track. Valid is preset to 0.
 COMPONENT_CALL(139, CallMovieExporterValidate,
                ComponentResult(Instance exporter, Movie movie, Track track, Bool8* valid));
-// New container, owned by the caller.
+// The settings as a new container, released by the caller.
 COMPONENT_CALL(140, CallMovieExporterGetSettings,
                ComponentResult(Instance exporter, AtomContainer* settings));
-// The container stays the caller's; the exporter's data sources then answer with these settings.
+// Takes settings from a container, which stays the caller's.
 COMPONENT_CALL(141, CallMovieExporterSetSettings,
                ComponentResult(Instance exporter, AtomContainer settings));
-// Procedures that read one kind of track of a movie; non-zero (-2009) = the movie has none.
+// Makes a data source that reads the tracks of one type of a movie; -2009 when it has none.
 COMPONENT_CALL(256, CallMovieExporterNewGetDataProc,
                ComponentResult(Instance exporter, FourCC trackType, i32* timeScale, Movie movie,
                                Track track, i32 start, i32 duration, DataPropertyProc* property,
                                DataFetchProc* fetch, void** refCon));
-// Releases what 256 made; the procedures must not be called afterwards.
+// Releases such a data source.
 COMPONENT_CALL(257, CallMovieExporterDisposeGetDataProc,
                ComponentResult(Instance exporter, DataPropertyProc property, DataFetchProc fetch,
                                void* refCon));
-// Sent to self by selector 33; the importer copies the alias, 0 clears it.
+// Where the importer finds the sample data; the alias is copied, 0 clears it.
 COMPONENT_CALL(5, CallMovieImporterSetMediaDataRef,
                ComponentResult(Instance importer, Handle alias));
-// Writes the image; out = u32* bytes written or 0.
+// Writes the image; out is a u32* for the number of bytes, or 0. To a video output: answers the
+// display modes as a new AtomContainer in out.
 COMPONENT_CALL(1, CallGraphicsExporterDoExport, ComponentResult(Instance callee, void* out));
 
-// The six names that follow.
-
-// File-name extension such as 'png '; an error = none.
+// The file-name extension, such as 'png '; an error = none.
 COMPONENT_CALL(8, CallGraphicsExporterGetExtension,
                ComponentResult(Instance exporter, FourCC* extension));
-// Own settings dialog, both 0; 0 = accepted; can-do 11 is asked first.
+// Runs the settings dialog; 0 = accepted. Both are 0.
 COMPONENT_CALL(11, CallGraphicsExporterRequestSettings,
                ComponentResult(Instance exporter, DialogFilterProc filter, void* refCon));
-// Takes what it knows, ignores foreign atoms; the caller keeps the container.
+// Takes settings from a container, which may hold others too and stays the caller's.
 COMPONENT_CALL(12, CallGraphicsExporterSetSettings,
                ComponentResult(Instance exporter, AtomContainer settings));
-// New container owned by the caller.
+// The settings as a new container, released by the caller.
 COMPONENT_CALL(13, CallGraphicsExporterGetSettings,
                ComponentResult(Instance exporter, AtomContainer* settings));
-// One compressed frame, used in place until selector 1.
+// The compressed frame to write, which is used in place.
 COMPONENT_CALL(43, CallGraphicsExporterSetInput,
                ComponentResult(Instance exporter, const void* data, u32 size,
                                ImageDescHandle description));
-// Where selector 1 writes the file.
+// The file to write.
 COMPONENT_CALL(62, CallGraphicsExporterSetOutput,
                ComponentResult(Instance exporter, Handle dataRef, FourCC refType));

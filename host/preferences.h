@@ -3,11 +3,12 @@
 #include "host/routine.h"
 #include "host/types.h"
 
-// Reads a named one-byte preference. One that is not set gives the default, but with kind 0xAA8A
-// leaves the value as the caller had preset it.
+// Reads a named one-byte preference. One that is not set gives the default with kind 0xA98A, and
+// with 0xAA8A leaves the value as the caller had preset it.
 HOST_ROUTINE(0x240001, HostPreferenceReadNamed,
              Status(CString name, u8* value, i32 defaultValue, i32 zero, u32 kind));
-// Reads a setting of exactly that size; an error when it is not set, which is normal.
+// Reads a setting of exactly that size; an error when it is not set, which is normal. 'lges'
+// 'snda', 4 bytes: bit value 2 = use an override exporter of type 'spt1'.
 HOST_ROUTINE(0x240002, HostGlobalSettingRead,
              Status(FourCC settingClass, FourCC key, u32 size, void* value));
 // Hands out the host's preference container, 0 when there is none. Its root child 'legc' with id 1

@@ -18,7 +18,7 @@
 HOST_ROUTINE(0x200005, HostCurrentResourceFile, ResFile());
 // Makes an open file current.
 HOST_ROUTINE(0x200002, HostUseResourceFile, void(ResFile file));
-// Opens the component's resource file; -1 on failure.
+// Opens the component's resource file; -1 on failure, with -193 in HostResourceError.
 HOST_ROUTINE(0x200003, HostComponentResourceFileOpen, ResFile(Instance component));
 // The same with its status; on failure the variable becomes -1.
 HOST_ROUTINE(0x200004, HostComponentResourceFileOpenOut, Status(Instance component, ResFile* file));

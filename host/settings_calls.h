@@ -6,34 +6,32 @@
 #include "host/offscreens.h"
 #include "host/sessions.h"
 
-// Callee: an instance of kind 'scdi'; numbers from its own table. Which component serves what: StdC
-// ('imag') 1 to 8 and 10 to 31; StdVideo ('vide') 4, 14, 18 to 20, 26 to 28, 31 and 32 itself, 10,
-// 21, 22, 24 and 25 through its StdC, while 5 and 6 always answer -4 and the others are refused;
-// StdSound1 ('soun') 10, 21, 22, 26 to 28; StdAudio ('audi') 10, 26 to 28, 32, 130 (its values go
-// by properties, not by 21 and 22). The rest answers 0x80008002.
+// To a settings component, which has the type 'scdi'. StdC ('imag') serves 1 to 8 and 10 to 31;
+// StdVideo ('vide') 4, 10, 14, 18 to 22, 24 to 28, 31 and 32; StdSound1 ('soun') 10, 21, 22, 26 to
+// 28; StdAudio ('audi') 10, 26 to 28, 32 and 130, and takes its settings as properties. What they
+// do not serve answers 0x80008002.
 
 #pragma pack(push, 2)
-struct StdCParamRecord {
+struct StdCParamRecord {  // 38 bytes on every build
   u32 flags;
   FourCC codecType;
   Component codec;
   u32 spatialQuality, temporalQuality;
   i16 depth;
   Fixed frameRate;
-  u32 keyFrameRate, frameReordering, option;
-};  // 38 bytes on every build; the last two are read as their first byte
+  u32 keyFrameRate;
+  u32 frameReordering, option;  // only their first byte counts
+};
 #pragma pack(pop)
-using StdCClientFilterProc = Bool8 (*)(Dialog dialog, Event* event, i16* item,
-                                       void* refCon);  // non-zero = handled
-using StdCHookProc =
-    i16 (*)(Dialog dialog, i16 item, void* target,
-            void* refCon);  // target is the StdCParamRecord*, or (run without a record) the StdC
-                            // Instance number cast to a pointer; the result replaces the item, -1 =
-                            // reload the settings
 
-// Modal dialog on the record, or on the instance's own settings when record is 0; where (-1, -1) =
-// remembered place; 0 OK, 1 cancelled, -1 no dialog. StdC sends it to its own instance (a StdVideo
-// target refuses selector 1).
+// Non-zero = handled.
+using StdCClientFilterProc = Bool8 (*)(Dialog dialog, Event* event, i16* item, void* refCon);
+// Sees each item that is hit and answers the one to take instead; -1 = read the settings again.
+// Target is the StdCParamRecord*, or without a record the Instance number, cast to a pointer.
+using StdCHookProc = i16 (*)(Dialog dialog, i16 item, void* target, void* refCon);
+
+// Runs the dialog on the record, or for 0 on the instance's own settings. Where (-1, -1) is the
+// remembered place. 0 accepted, 1 cancelled, -1 no dialog.
 COMPONENT_CALL(1, CallStdCompressionRunDialog,
                ComponentResult(Instance settings, StdCParamRecord* record, Point where,
                                StdCClientFilterProc filter, StdCHookProc hook, void* refCon,
@@ -44,9 +42,8 @@ COMPONENT_CALL(2, CallStdCompressionPositionRect,
                ComponentResult(Instance settings, Rect* rect, Point* where));
 COMPONENT_CALL(3, CallStdCompressionPositionDialog,
                ComponentResult(Instance settings, i16 dialogId, Point* where));
-// Picture for the dialog's preview, not copied, released by the caller after the dialog; rect 0 =
-// whole frame, an empty rect or picture 0 removes the test image (result 0); -1 for an empty
-// picture or frame; flags as passed (7, 2).
+// The picture for the dialog's preview, which is used in place. Rect 0 = its whole frame; an empty
+// rect or picture 0 takes the test image away. -1 for an empty picture.
 COMPONENT_CALL(4, CallStdCompressionSetTestImagePicture,
                ComponentResult(Instance settings, PictureHandle picture, const Rect* rect,
                                i16 flags));
@@ -59,13 +56,13 @@ COMPONENT_CALL(6, CallStdCompressionSetTestImagePixMap,
                                i16 flags));
 // The rectangle of the best screen.
 COMPONENT_CALL(7, CallStdCompressionBestScreenRect, ComponentResult(Instance settings, Rect* rect));
-// Adds a client's entry to the compressor list, the first non-empty name counts; codecType 0 clears
-// an existing client list; -50 without a usable name, -108.
+// Adds an entry of the client's own to the list of compressors; the first name that is not empty
+// counts. Codec type 0 clears the list. -50 without a name.
 COMPONENT_CALL(8, CallStdCompressionAddListEntry,
                ComponentResult(Instance settings, Component codec, FourCC codecType, PString name,
                                PString alternativeName, u32 depthFlags, u32 capabilityFlags));
-// Runs the settings dialog of image, sound or audio settings; only 0 means accepted. Cancel is 1
-// from StdC and StdVideo, -128 from StdSound1 and StdAudio.
+// Runs the settings dialog for images or sound. 0 accepted; cancelled is 1 from StdC and StdVideo,
+// -128 from StdSound1 and StdAudio.
 COMPONENT_CALL(10, CallStdCompressionRequestImageSettings, ComponentResult(Instance settings));
 // Compresses one image; area 0 = the whole map. Description and data are new handles of the caller.
 // An instance without settings asks for some, for this one call: 1 = the user cancelled. So with
@@ -77,60 +74,55 @@ COMPONENT_CALL(12, CallStdCompressionCompressPicture,
                ComponentResult(Instance settings, PictureHandle source, PictureHandle destination));
 COMPONENT_CALL(13, CallStdCompressionCompressPictureFile,
                ComponentResult(Instance settings, i16 source, i16 destination));
-// Runs the sequence settings dialog; 0 accepted, 1 cancelled, StdC also errors (StdVideo answers 0
-// for those too).
+// Runs the settings dialog for sequences; 0 accepted, 1 cancelled.
 COMPONENT_CALL(14, CallStdCompressionRequestSequenceSettings, ComponentResult(Instance settings));
-// Area 0 = the whole map. The description (pointer may be 0) belongs to the settings instance until
-// its sequence ends: copy it to keep it.
+// Begins a sequence; area 0 = the whole map. The description stays the component's, until the
+// sequence ends; the pointer may be 0.
 COMPONENT_CALL(15, CallStdCompressionSequenceBegin,
                ComponentResult(Instance settings, PixMapHandle source, const Rect* area,
                                ImageDescHandle* description));
-// Size 0 = frame dropped; the data handle belongs to the settings instance and is good until the
-// next frame; notKey bit 1 = difference frame.
+// Compresses a frame. The data stay the component's, until the next frame; size 0 = the frame was
+// dropped; notKey 1 = not a key frame.
 COMPONENT_CALL(16, CallStdCompressionSequenceFrame,
                ComponentResult(Instance settings, PixMapHandle source, const Rect* area,
                                Handle* data, u32* size, i16* notKey));
-// Ends a running sequence and frees its image description and data handle; 0, also when none runs.
+// Ends the sequence; 0 also when none runs.
 COMPONENT_CALL(17, CallStdCompressionSequenceEnd, ComponentResult(Instance settings));
-// Derives and stores default settings; picture 0 allowed, motion 1 = sequence; StdVideo adds the
-// H.264 defaults. Sent to self when 'sptl' or 'tprl' answers -8971; StdSound1 answers 0x80008002.
+// Works out default settings for a picture, which may be 0, and stores them; motion 1 = for a
+// sequence.
 COMPONENT_CALL(18, CallStdCompressionDefaultsFromPicture,
                ComponentResult(Instance settings, PictureHandle picture, i16 motion));
 // The same from an open picture file.
 COMPONENT_CALL(19, CallStdCompressionDefaultsFromPictureFile,
                ComponentResult(Instance settings, i16 file, i16 motion));
-// The same from a pixel map, 0 allowed.
+// The same from a pixel map.
 COMPONENT_CALL(20, CallStdCompressionDefaultsFromPixMap,
                ComponentResult(Instance settings, PixMapHandle pixMap, i16 motion));
-// Copies the setting out in its fixed size; for handle types ('ssta', 'cdec', 'ctyl', 'avai',
-// 'clut') value points to a Handle that receives a new one owned by the caller; -8971 = absent or
-// not served. Value 0 only asks whether a chain record exists (StdC); StdSound1 answers -50 to it.
-// Records with pointers in them ('prog', 'xprc', 'shee') hold native pointers, so use their structs
-// and sizeof.
+// Copies a setting out, in the size of its type, with native pointers; -8971 = absent, or not
+// served. For 'ssta', 'cdec', 'ctyl', 'avai' and 'clut' value points to a Handle that receives a
+// new one of the caller's. With value 0 StdC only says whether the setting is there.
 COMPONENT_CALL(21, CallStdCompressionGetInfo,
                ComponentResult(Instance settings, FourCC type, void* value));
-// Stores the setting from value; for handle types value points to the Handle, which is copied and
-// stays the caller's; value 0 or a null handle removes 'cdec'; for 'prog' value may also be the
-// number -1 itself; -8971 = type not served, -50 = read-only.
+// Stores a setting; -8971 = not served, -50 = read-only. For the types with a handle value points
+// to the Handle, which is copied; a null one removes 'cdec'. For 'prog' value may also be the
+// number -1 itself.
 COMPONENT_CALL(22, CallStdCompressionSetInfo,
                ComponentResult(Instance settings, FourCC type, const void* value));
-// New offscreen in the settings' depth, released by the caller; rect 0 = the test image's frame
-// (-50 without one); flags go to the host's offscreen routine (0, then 4 as a second try).
+// A new offscreen in the depth of the settings, released by the caller; rect 0 = the frame of the
+// test image, -50 without one.
 COMPONENT_CALL(23, CallStdCompressionNewOffscreen,
                ComponentResult(Instance settings, Offscreen* world, const Rect* rect, u32 flags));
-// Bit value 1 = drop frames equal to the one before.
+// 1 = drop frames that are like the one before.
 COMPONENT_CALL(24, CallStdCompressionSetCompressFlags,
                ComponentResult(Instance settings, u32 flags));
-// New handle of plain characters, lines ended by 13, no terminating zero, released by the caller.
-// StdSound1 answers 0 with handle 0 on failure: test the handle.
+// The settings as text, released by the caller; lines end in 13. It may be 0, also with status 0.
 COMPONENT_CALL(26, CallStdCompressionGetSettingsDescription,
                ComponentResult(Instance settings, Handle* text));
-// New container with the component's root group ('vide', 'isiz', 'soun'), owned by the caller;
-// preset it to 0.
+// The settings as a new container, released by the caller.
 COMPONENT_CALL(27, CallStdCompressionGetSettingsAtoms,
                ComponentResult(Instance settings, AtomContainer* container));
-// Finds its own group in the container and ignores the rest (group absent: 0, nothing changes); the
-// container stays the caller's.
+// Takes settings from a container, which may hold others too; without any of its own nothing
+// changes.
 COMPONENT_CALL(28, CallStdCompressionSetSettingsAtoms,
                ComponentResult(Instance settings, AtomContainer container));
 // As CallStdCompressionSequenceFrame, but without waiting: the procedure gets the frame's status
@@ -139,27 +131,24 @@ COMPONENT_CALL(29, CallStdCompressionSequenceFrameAsync,
                ComponentResult(Instance settings, PixMapHandle source, const Rect* area,
                                Handle* data, u32* size, i16* notKey,
                                const CodecCompletionRecord* completion));
-// Runs the stored pending call once and clears it; 0.
+// Runs what the completion of a frame left to do.
 COMPONENT_CALL(30, CallStdCompressionRunPendingCompletion, ComponentResult(Instance settings));
-// New options object built from the settings, released by the caller; -50 for null or when bit
-// 0x100 of 'pref' is clear.
+// The settings as new session options, released by the caller; -50 when bit 0x100 of 'pref' is
+// clear.
 COMPONENT_CALL(31, CallStdCompressionGetSessionOptions,
                ComponentResult(Instance settings, CompressionOptions* options));
-// Summary as a string that the caller releases; StdC has none and answers 0x80008002, which sends
-// StdVideo to selector 26.
+// The settings as a string, released by the caller.
 COMPONENT_CALL(32, CallStdCompressionGetDescriptionString,
                ComponentResult(Instance settings, KWString* string));
 
-// Gives input packets as an AudioConverterInputProc does; its status comes back through the
-// conversion unchanged ('huh1').
+// Gives input packets as an AudioConverterInputProc does; its status comes back unchanged.
 using AudioSettingsInputProc = AudioStatus (*)(Instance settings, u32* packetCount,
                                                SoundBufferList* buffers,
                                                PacketDescription** descriptions, void* refCon);
 
-// Converts up to packetCount packets, pulling input through proc inside the call; packetCount comes
-// back as the packets made (0 = end), the buffers with their byte sizes; descriptions may be 0 for
-// constant-size packets. -50 for a null procedure or a count of 0, -2209 without an output
-// converter.
+// Converts up to packetCount packets, with the input from the procedure. packetCount becomes the
+// number made (0 = the end), each byteSize what was written; descriptions may be 0 where packets
+// have one size. -50 without a procedure or for 0 packets, -2209 without an output converter.
 COMPONENT_CALL(130, CallStdAudioConvertWithInputProc,
                ComponentResult(Instance settings, AudioSettingsInputProc proc, void* refCon,
                                u32* packetCount, SoundBufferList* buffers,

@@ -123,7 +123,8 @@ struct AiffSoundDataHeader {  // 16 bytes
 
 // The alert sound; called with 1.
 HOST_ROUTINE(0x2D0001, HostSoundBeep, void(i16 duration));
-// The version of the host's sound services; the top byte is the major one.
+// The version of the host's sound services, the major one in the top byte. Sound compressors can be
+// registered from 3 on.
 HOST_ROUTINE(0x2D0002, HostSoundVersion, u32());
 // The packet layout of a format (id -1), or of the one that an id names (3 'KOV3', 4 'KOV6').
 // Linear PCM has 1 sample a packet; every other format is as its codec answers 'cmfa'. -223 for an
@@ -143,15 +144,15 @@ HOST_ROUTINE(0x2D0005, HostSoundKova6Compress,
 
 // ---- Sound resources in handles ----
 
-// Writes a format-1 sound resource, with its header at byte 20, over the start of the handle, which
-// grows when it is too small. 8-bit 'raw ' sound gets the standard header or, with more than one
-// channel, the extended one; every other format gets the compressed header with its code, its
-// compression id and the number of its frames. -223 for an unknown format, with that header all the
-// same.
+// Writes a format-1 sound resource (command 0x8051, header at byte 20) over the start of the
+// handle, which grows when it is too small. 8-bit 'raw ' sound gets the standard header or, with
+// more than one channel, the extended one; every other format gets the compressed header with its
+// code, its compression id (3 and 4 for the KOVA formats, else -1) and the number of its frames.
+// -223 for an unknown format, with that header all the same.
 HOST_ROUTINE(0x2D0006, HostSoundWriteHeader,
              Status(Handle resource, i16 channels, u32 sampleRate, i16 sampleSize, FourCC format,
                     i16 baseNote, u32 byteCount, i16* headerLength));
-// Where the sound header begins in the handle; -50 when there is none.
+// Where the sound header begins in the handle; -50 when no command 0x8050 or 0x8051 names it.
 HOST_ROUTINE(0x2D0007, HostSoundFindHeader, Status(Handle resource, u32* offset));
 
 // ---- Sound descriptions ----
@@ -238,7 +239,7 @@ HOST_ROUTINE(0x2D0018, HostSoundConversionClose, Status(SoundConverter converter
 // ---- Sound component chain ----
 
 // Opens the host's mixer for an output format; flags are 0. It mixes every source that is added to
-// it.
+// it, and answers selectors 2 to 5 and 257 to 264.
 HOST_ROUTINE(0x2D0019, HostSoundOpenSource,
              Status(const SoundBufferRecord* output, u32 flags, Instance* source));
 // Closes the head of a chain, which closes its own source, and so on.

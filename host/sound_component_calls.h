@@ -3,38 +3,38 @@
 #include "host/component_call.h"
 #include "host/sound.h"
 
-// Information types: 'cmfa' PacketFormatInfo (20 bytes, size word preset to 20), 'wave' or 'evaw'
-// atom chain, 'optd' (get: u16, non-zero = has an options dialog), 'flap', 'cprt' u32 16.16 input
-// rate, 'cpct' u32 channel count, 'crtl' {i16 count, Handle rates} packed, 'cort' u32 output rate,
-// 'cvbr', 'dcfg'. Source id 0 from clients; components forward it as it came.
+// Types of information: 'cmfa' PacketFormatInfo, 'wave' and 'evaw' a chain of settings, 'optd' u16
+// (non-zero = there is an options dialog), 'flap', 'cprt' u32 input rate, 'cpct' u32 channel count,
+// 'crtl' i16 count and Handle of rates, 'cort' u32 output rate, 'cvbr', 'dcfg'. Clients pass source
+// id 0; components hand it on as it came.
 
 // Puts the source behind the component.
 COMPONENT_CALL(2, CallSoundComponentSetSource,
                ComponentResult(Instance component, u32 sourceId, Instance source));
-// Address of a record that the callee owns; the caller advances its buffer and lowers its
-// sampleCount in place until it pulls again. 0 frames = no data now; 0 record or 0 buffer = the
-// end.
+// Delivers sound: the address of the callee's own record. The caller moves its buffer on and lowers
+// its sampleCount, and pulls again when that is 0. No samples = nothing now; record or buffer 0 =
+// the end.
 COMPONENT_CALL(4, CallSoundComponentGetSourceData,
                ComponentResult(Instance component, SoundBufferRecord** record));
-// Output format to deliver; a refusal is -50 with *actual = the callee's own record.
+// Sets the format to deliver; -50 refuses it, with the callee's own record in *actual.
 COMPONENT_CALL(5, CallSoundComponentSetOutput,
                ComponentResult(Instance component, const SoundBufferRecord* requested,
                                SoundBufferRecord** actual));
 // Adds an input to the mixer.
 COMPONENT_CALL(257, CallSoundComponentAddSource,
                ComponentResult(Instance component, u32* sourceId));
-// Undoes it.
+// Takes it out again.
 COMPONENT_CALL(258, CallSoundComponentRemoveSource,
                ComponentResult(Instance component, u32 sourceId));
-// Fills value; 'wave' and 'evaw' put a new Handle (or 0) there that the caller releases; unknown
-// types go to the component's source, -231 without one.
+// Reads information; for 'wave' and 'evaw' a new Handle, or 0, that the caller releases. What the
+// component does not know goes to its source; -231 without one.
 COMPONENT_CALL(259, CallSoundComponentGetInfo,
                ComponentResult(Instance sound, u32 sourceId, FourCC type, void* value));
-// Value points to the data ('wave' and 'evaw': to the chain's first byte, the handle locked); for
-// 'cvbr' (1) and 'optd' (0 = run the options dialog) the number itself is cast to the pointer.
+// Sets information from its address. For 'cvbr' (1) and 'optd' (0 = run the options dialog) the
+// number itself is cast to the pointer.
 COMPONENT_CALL(260, CallSoundComponentSetInfo,
                ComponentResult(Instance sound, u32 sourceId, FourCC type, const void* value));
-// Stops the source; both values are forwarded unchanged, the result is returned.
+// Stops the source; both values are handed on unchanged.
 COMPONENT_CALL(262, CallSoundComponentStopSource,
                ComponentResult(Instance sound, i16 value, u32 value2));
 // Starts or restarts a source. The record stays in use: when its sampleCount is 0 the mixer calls

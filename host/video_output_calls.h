@@ -16,6 +16,6 @@ COMPONENT_CALL(7, CallVideoOutputSetDisplayMode, ComponentResult(Instance target
 COMPONENT_CALL(13, CallVideoOutputGetDisplayValues,
                ComponentResult(Instance target, void** baseAddress, i32* rowBytes,
                                ColourTable* colours));
-// The index-th codec number of the current mode, from 1; 0 ends the list.
+// The index-th codec number of the current mode, from 1 to 99; 0 ends the list.
 COMPONENT_CALL(17, CallVideoOutputGetIndexedCodec,
                ComponentResult(Instance target, i16 index, u32* value));
