@@ -330,6 +330,9 @@ TEST(JpegBandCompress, RestartMarkersStandBetweenIntervalsOnly) {
     const Source wide(SourceFormat::kYuvs, width, 32, SmoothPicture);
     EXPECT_EQ(FindSegment(Compress(context, wide.rows), 0xDD)[5], (width + 15) / 16);
   }
+  context.restartInterval = 2;
+  context.rtpMode = RtpMode::kWithoutRestarts;
+  EXPECT_TRUE(FindSegment(Compress(context, source.rows), 0xDD).empty());
 }
 
 // What a field's header says, checked against the field.
@@ -394,6 +397,15 @@ TEST(JpegBandCompress, MotionJpegHasOneStreamAField) {
       }
       EXPECT_TRUE(a.empty() && b.empty());
     }
+}
+
+TEST(JpegBandCompress, ASingleRowMakesOneField) {
+  const Source source(SourceFormat::kArgb, 20, 1, SmoothPicture);
+  JpegEncoderContext context;
+  context.stream = StreamFormat::kMotionJpegA;
+  const Bytes frame = Compress(context, source.rows);
+  EXPECT_EQ(CheckField(frame, true).nextFieldOffset, 0u);
+  EXPECT_EQ(DecodeJpeg(frame).height, 1);
 }
 
 TEST(JpegBandCompress, MotionJpegReachesTheFlushProcedureComplete) {

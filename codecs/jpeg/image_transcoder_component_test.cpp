@@ -122,6 +122,15 @@ TEST_F(ImageTranscoders, LeaveTheSourceDescriptionAlone) {
   }
 }
 
+TEST_F(ImageTranscoders, AreFoundByBothCodecTypes) {
+  Transcoder transcoder = nullptr;
+  OwnedHandle target;
+  for (const auto& [from, to] : {std::pair<FourCC, FourCC>('jpeg', 'mjpb'), {'mjpa', 'jpeg'}})
+    EXPECT_EQ(HostImageTranscodeBegin(&transcoder, Describe(from, 16, 16, 24).Get(), to,
+                                      target.Out(), nullptr, 0),
+              kCodecCannotDo);
+}
+
 TEST_F(ImageTranscoders, AnswerErrorsWithoutLeavingMemoryBehind) {
   const Bytes frame(100);
   const ComponentSpec search{'imtc', 'mjpb', 'mjpa', 0, 0};

@@ -142,6 +142,20 @@ TEST(MotionJpegTranscoder, WritesFormatAByteForByte) {
   EXPECT_EQ(ToA(SmallField().InFormatB()), expected);
 }
 
+TEST(MotionJpegTranscoder, WritesFormatBByteForByte) {
+  const Bytes expected{
+      0,    0,    0,    0,  'm', 'j', 'p', 'g',                // header:
+      0,    0,    0,    67, 0,   0,   0,   67,  0, 0,  0, 0,   //   sizes, no other field
+      0,    0,    0,    0,  0,   0,   0,   0,                  //   no tables
+      0,    0,    0,    40, 0,   0,   0,   51,  0, 0,  0, 64,  //   frame header, scan header, data
+      0,    11,   8,    0,  8,   0,   8,   1,   1, 17, 0,      // frame header
+      0,    8,    1,    1,  0,   0,   63,  0,                  // scan header
+      0,    0,    0,    0,  0,                                 // fill
+      0x12, 0xFF, 0x34,                                        // data
+  };
+  EXPECT_EQ(ToB(ToA(SmallField().InFormatB())), expected);
+}
+
 TEST(MotionJpegTranscoder, LeavesOutABrokenTableSegment) {
   Bytes tables(67);
   tables[1] = 67;
