@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "codecs/jpeg/jpeg_test_decoder.h"
+#include "support/temporary_folder.h"
 
 // The command as a person runs it.
 
@@ -15,28 +16,24 @@ using std::filesystem::path;
 
 class ConvertCommand : public testing::Test {
  protected:
-  void SetUp() override {
-    std::string name = (std::filesystem::temp_directory_path() / "lumetra-XXXXXX").string();
-    ASSERT_TRUE(mkdtemp(name.data()));
-    folder_ = name;
+  ConvertCommand() {
     std::ofstream picture(folder_ / "red.ppm", std::ios::binary);
     picture << "P6 30 20 255 ";
     for (int i = 0; i < 30 * 20; ++i) picture << "\xC8\x14\x28";
   }
-  void TearDown() override { std::filesystem::remove_all(folder_); }
 
   // Answers the exit code and what the command said.
   std::pair<int, std::string> Run(const std::string& arguments) {
     const path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "lumetra";
-    const std::string command =
-        "cd " + folder_.string() + " && " + program.string() + " convert " + arguments + " 2>&1";
+    const std::string command = "cd " + folder_.Path().string() + " && " + program.string() +
+                                " convert " + arguments + " 2>&1";
     std::FILE* output = popen(command.c_str(), "r");
     std::string text;
     for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c);
     return {WEXITSTATUS(pclose(output)), text};
   }
 
-  path folder_;
+  const TemporaryFolder folder_;
 };
 
 TEST_F(ConvertCommand, WritesAJpegPicture) {
