@@ -214,6 +214,17 @@ TEST(JpegBandCompress, QualityChoosesTheSampling) {
   }
 }
 
+TEST(JpegBandCompress, TellsTheResolution) {
+  const Source source(SourceFormat::kArgb, 16, 16, SmoothPicture);
+  Bytes frame(10000);
+  BandRequest request = WholeFrame(source.rows, frame);
+  request.verticalDpi = 300;
+  JpegEncoderContext context;
+  u32 size = 0;
+  ASSERT_EQ(JpegBandCompress(context, request, size), kSuccess);
+  EXPECT_EQ(LoadBig<u32>(&FindSegment(frame, 0xE0)[12]), 72u << 16 | 300);
+}
+
 TEST(JpegBandCompress, NeedsExactlyTheBytesOfTheFrame) {
   const Source source(SourceFormat::kArgb, 35, 21, BusyPicture);
   for (const StreamFormat stream :
@@ -332,7 +343,9 @@ TEST(JpegBandCompress, RestartMarkersStandBetweenIntervalsOnly) {
   }
   context.restartInterval = 2;
   context.rtpMode = RtpMode::kWithoutRestarts;
-  EXPECT_TRUE(FindSegment(Compress(context, source.rows), 0xDD).empty());
+  const Bytes withoutRestarts = Compress(context, source.rows);
+  EXPECT_TRUE(FindSegment(withoutRestarts, 0xDD).empty());
+  EXPECT_EQ(FindSegment(withoutRestarts, 0xDB)[5], 6) << "the steps that RTP receivers expect";
 }
 
 // What a field's header says, checked against the field.

@@ -99,6 +99,17 @@ TEST_F(ImageTranscoders, TurnRawRgbAround) {
   EXPECT_EQ(Transcode(upsideDown, 'raw ', turned, &back), frame);
   EXPECT_EQ(In(back).codecType, FourCC{'raw '});
   EXPECT_TRUE(Transcode(upsideDown, 'raw ', Bytes(7), &back).empty());
+
+  // Memory that is short in one place is taken from another.
+  Transcoder transcoder = nullptr;
+  ASSERT_EQ(HostImageTranscodeBegin(&transcoder, upsideDown.Get(), 'raw ', back.Out(), nullptr, 0),
+            kSuccess);
+  void* data = nullptr;
+  u32 size = 0;
+  StandInFailAllocation(0);
+  EXPECT_EQ(HostImageTranscodeFrame(transcoder, turned.data(), 8, &data, &size), kSuccess);
+  EXPECT_EQ(HostImageTranscodeFrameRelease(transcoder, data), kSuccess);
+  EXPECT_EQ(HostImageTranscodeEnd(transcoder), kSuccess);
 }
 
 // The description that a caller lends must stay as it is, above all when it can't be copied.

@@ -171,9 +171,13 @@ TEST(MotionJpegTranscoder, RefusesWhatIsNotABaselineField) {
            SmallField{.frameHeader = {0, 11, 12, 0, 8, 0, 8, 1, 1, 17, 0}},
            SmallField{.frameHeader = {0, 14, 8, 0, 8, 0, 8, 2, 1, 17, 0, 2, 17, 0}},
            SmallField{.frameHeader = {0, 11, 8, 0, 8, 0, 8, 1, 1, 17, 4}},
+           SmallField{.frameHeader = {0, 17, 8, 0, 8, 0, 8, 3, 1, 0x41, 0, 2, 0x11, 1, 3, 0x11, 1}},
+           SmallField{.scanHeader = {0, 8, 1, 1, 0, 1, 63, 0}},
            SmallField{.scanHeader = {0, 8, 1, 1, 0, 0, 62, 0}},
+           SmallField{.scanHeader = {0, 8, 1, 1, 0, 0, 63, 1}},
        })
-    EXPECT_TRUE(ToA(field.InFormatB()).empty()) << testing::PrintToString(field.frameHeader);
+    EXPECT_TRUE(ToA(field.InFormatB()).empty())
+        << testing::PrintToString(field.frameHeader) << testing::PrintToString(field.scanHeader);
 
   const Bytes sound = TestField{.width = 16, .height = 16, .channels = 3}.Make(Sample);
   ASSERT_FALSE(ToB(sound).empty());
@@ -215,6 +219,27 @@ TEST(MotionJpegTranscoder, RefusesAJoinThatNeedsAMissingCode) {
   EXPECT_FALSE(ToB(field.Make(flat)).empty());
   field.ownHuffmanTables = true;
   EXPECT_TRUE(ToB(field.Make(flat)).empty());
+}
+
+TEST(MotionJpegTranscoder, RefusesAJoinOfDataCutShort) {
+  Bytes field =
+      TestField{.width = 32, .height = 32, .channels = 3, .restartInterval = 1000}.Make(Sample);
+  ASSERT_FALSE(ToB(field).empty());
+  StoreBig(&field[6 + 8], LoadBig<u32>(&field[6 + 8]) - 20);  // the field size in its header
+  EXPECT_TRUE(ToB(field).empty());
+}
+
+TEST(MotionJpegTranscoder, RefusesWhatDoesNotFit) {
+  const Bytes inA = TestField{.width = 16, .height = 16, .channels = 3}.Make(Sample);
+  const Bytes inB = ToB(inA);
+  const std::size_t sizeInA = ToA(inB).size();
+  for (std::size_t size = 0; size < sizeInA; ++size) {
+    Bytes output(size);
+    EXPECT_FALSE(TranscodeMjpegBToA(inB, FieldSizes::kRight, output)) << size;
+    if (size < inB.size()) {
+      EXPECT_FALSE(TranscodeMjpegAToB(inA, output)) << size;
+    }
+  }
 }
 
 // Every read and write outside a buffer stops this test when it runs under the sanitizers.
