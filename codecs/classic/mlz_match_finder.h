@@ -8,7 +8,8 @@
 namespace mlz {
 
 // Finds earlier occurrences of the bytes at a position. All positions whose first three bytes have
-// the same hash form a chain from the newest to the oldest.
+// the same hash form a chain from the newest to the oldest. Of a run of one byte only its end is
+// there, so that the chain leads from run to run.
 class MatchFinder {
  public:
   void Start(std::span<const u8> source);
@@ -25,7 +26,8 @@ class MatchFinder {
   static constexpr u32 kHashBits = 16;
   static constexpr int kMostTried = 32;
 
-  u32 Hash(u32 position) const;
+  // Of the three bytes above the word's lowest one.
+  static u32 Hash(u32 word);
 
   // Positions are stored plus 1; 0 ends a chain.
   std::span<const u8> source_;
