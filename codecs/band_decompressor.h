@@ -151,4 +151,4 @@ constexpr u32 kFirstBand = 1;  // in a request's condition flags
 constexpr i16 kDithered = 64;  // in its transfer mode
 
 // What a decompressor says of itself in the flags of BandCapabilities.
-constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64;
+constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64, kHasColourLookup = 0x400;
