@@ -24,7 +24,7 @@ class MatchFinder {
 
  private:
   static constexpr u32 kHashBits = 16;
-  static constexpr int kMostTried = 32;
+  static constexpr int kMostTried = 16;
 
   // Of the three bytes above the word's lowest one.
   static u32 Hash(u32 word);
