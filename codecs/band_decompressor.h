@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "codecs/codec_request.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
 #include "host/owned_handle.h"
@@ -80,22 +81,6 @@ FrameRecord& FrameRecordOf(const BandDrawRecord* band) {
   return *static_cast<FrameRecord*>(band->frameRecord);
 }
 
-// Row: selector -3 answers 1 for what the decompressor has a handler for, and for the rest what the
-// base codec answers.
-struct CanDoOrAskBaseCodec {
-  static constexpr i16 selector = -3;
-  template <class Table>
-  static ComponentResult Answer(BandDecompressor* decompressor, i16 asked) {
-    if (Table::Answers(asked)) return 1;
-    if (!decompressor || decompressor->baseCodec == 0) return 0;
-    return CallComponentCanDo(decompressor->baseCodec, asked);
-  }
-  template <class Table>
-  static SelectorTableEntry Entry() {
-    return {reinterpret_cast<ComponentHandler>(&Answer<Table>), SignatureOf<&Answer<Table>>};
-  }
-};
-
 // A selector table that refuses the selectors from -15 to LastRefused that have no row, except the
 // few that the base codec answers for every decompressor. All others without a row go to the base
 // codec.
@@ -109,7 +94,7 @@ class BandDecompressorTable {
   }
 
  private:
-  using Table = SelectorTable<CanDoOrAskBaseCodec, Rows...>;
+  using Table = SelectorTable<CanDoOrAsk<&BandDecompressor::baseCodec>, Rows...>;
 
   static constexpr bool IsRefused(i16 selector) {
     for (const i16 answered : {-6, 5, 6, 14, 25, 52, 53})
@@ -138,17 +123,7 @@ class WantedFormats {
   int count_ = 0;
 };
 
-// How a pixel map's format is called: by its code, or by its depth where it has none.
-inline FourCC FormatOf(const PixMap& map) {
-  return map.pixelFormat != 0 ? map.pixelFormat : static_cast<FourCC>(map.pixelSize);
-}
-
-inline const ImageFormatDesc& DescriptionOf(ImageDescHandle description) {
-  return *static_cast<const ImageFormatDesc*>(*description);
-}
-
-constexpr u32 kFirstBand = 1;  // in a request's condition flags
-constexpr i16 kDithered = 64;  // in its transfer mode
+constexpr i16 kDithered = 64;  // in a request's transfer mode
 
 // What a decompressor says of itself in the flags of BandCapabilities.
 constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64, kHasColourLookup = 0x400;

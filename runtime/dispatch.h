@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/component_calls.h"
 #include "runtime/host_binding.h"
 #include "runtime/selector_table.h"
 
@@ -50,3 +51,20 @@ ComponentResult DispatchConverter(ComponentParamBlock* block, void* storage) {
   if (block->selector >= 256) return DispatchDelegating<Table, Source>(block, storage);
   return Dispatch<Table>(block, storage);
 }
+
+// Row: selector -3 of a component that also speaks for the instance it delegates to. It answers 1
+// for what it has a handler for, and for the rest what the other one answers.
+template <auto Delegate>
+struct CanDoOrAsk {
+  static constexpr i16 selector = -3;
+  template <class Table>
+  static ComponentResult Answer(void* storage, i16 asked) {
+    if (Table::Answers(asked)) return 1;
+    const Instance other = runtime_detail::OtherInstance<Delegate>(storage, Delegate);
+    return other != 0 ? CallComponentCanDo(other, asked) : 0;
+  }
+  template <class Table>
+  static SelectorTableEntry Entry() {
+    return {reinterpret_cast<ComponentHandler>(&Answer<Table>), SignatureOf<&Answer<Table>>};
+  }
+};

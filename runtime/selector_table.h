@@ -85,7 +85,7 @@ struct Version {
 };
 
 // Row: selector -3 answers 1 for the selectors that the component has a handler for, else 0. A
-// component that also speaks for its delegate has a handler of its own instead.
+// component that also speaks for its delegate has CanDoOrAsk (dispatch.h) instead.
 struct CanDo {
   static constexpr i16 selector = -3;
   template <class Table>

@@ -25,6 +25,8 @@ void ServeCompressionOptions(RoutineTable& host);
 void ServeKeelwork(RoutineTable& host);
 void ServeMovies(RoutineTable& host);
 void ServeMenus(RoutineTable& host);
+void ServeSound(RoutineTable& host);
+void ServeSoundConversions(RoutineTable& host);
 
 constexpr void (*kAreas[])(RoutineTable&) = {
     ServeMemory,
@@ -49,4 +51,6 @@ constexpr void (*kAreas[])(RoutineTable&) = {
     ServeKeelwork,
     ServeMovies,
     ServeMenus,
+    ServeSound,
+    ServeSoundConversions,
 };

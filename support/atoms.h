@@ -25,16 +25,19 @@ class AtomWalker {
     const FourCC type = reader_.Big<u32>();
     if (size < 8 || size - 8 > reader_.Remaining()) {
       damaged_ = true;
+      short_ = size < 8;
       return std::nullopt;
     }
     return AtomView{type, reader_.Take(size - 8)};
   }
 
   bool Damaged() const { return damaged_; }
+  bool EndedShort() const { return short_; }  // at a size below 8, which some writers end with
 
  private:
   ByteReader reader_;
   bool damaged_ = false;
+  bool short_ = false;
 };
 
 // Builds atoms back to back; Open and Close nest.

@@ -19,6 +19,7 @@ constexpr Status kHostNotBound = -2095;
 constexpr Status kBadAtom = -2106;
 constexpr Status kPathTooLong = -2110;
 constexpr Status kPropertyNotReadable = -2183;
+constexpr Status kPropertySizeWrong = -2184;
 constexpr Status kPropertyNotSettable = -2191;
 constexpr Status kPropertyUnknown = -2195;
 constexpr Status kCodecCannotDo = -8960;  // a format, sampling or frame that the codec can't handle

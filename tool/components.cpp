@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <string>
 
@@ -7,9 +8,14 @@
 
 namespace {
 
+// Four characters, or eight digits where they are not all readable.
 std::string CodeText(FourCC code) {
-  return {static_cast<char>(code >> 24), static_cast<char>(code >> 16),
-          static_cast<char>(code >> 8), static_cast<char>(code)};
+  std::string text;
+  for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(code >> shift);
+  const bool readable = std::ranges::all_of(text, [](char c) { return c >= ' ' && c <= '~'; });
+  char digits[9];
+  std::snprintf(digits, sizeof digits, "%08X", code);
+  return readable ? text : digits;
 }
 
 std::string NameText(Handle name) {
@@ -31,7 +37,7 @@ int ListComponents(int, char**) {
   for (; component != 0; component = HostComponentNextMatch(component, &any)) {
     ComponentSpec spec;
     HostComponentGetDescription(component, &spec, name);
-    std::printf("%s %s %s  ", CodeText(spec.type).c_str(), CodeText(spec.subtype).c_str(),
+    std::printf("%s %-8s %s  ", CodeText(spec.type).c_str(), CodeText(spec.subtype).c_str(),
                 CodeText(spec.manufacturer).c_str());
     Instance instance;
     if (const Status status = HostComponentOpenInstanceOut(component, &instance)) {

@@ -12,6 +12,7 @@
 #include "standin/components/registry.h"
 #include "standin/images/base_codec.h"
 #include "standin/resources/resource_files.h"
+#include "standin/sound/sound_feed.h"
 
 namespace {
 
@@ -63,6 +64,7 @@ void TakeInLibraries() {
   static bool done = false;
   if (std::exchange(done, true)) return;
   RegisterBaseCodec();
+  RegisterSoundFeed();
   Dl_info self;
   if (!dladdr(reinterpret_cast<void*>(&TakeInLibraries), &self)) return;
   std::error_code error;

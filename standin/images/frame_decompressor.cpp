@@ -47,8 +47,10 @@ class FrameLoader {
 
 void LoadDataInPieces(bool on) { loadInPieces = on; }
 
-FrameDecompressor::FrameDecompressor(ImageDescHandle description, u32 codec)
-    : codec_('imdc', DescriptionIn(description).codecType, codec), description_(description) {}
+FrameDecompressor::FrameDecompressor(ImageDescHandle description, u32 codec, u32 accuracy)
+    : codec_('imdc', DescriptionIn(description).codecType, codec),
+      description_(description),
+      accuracy_(accuracy) {}
 
 Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
   const ImageFormatDesc& description = DescriptionIn(description_);
@@ -63,7 +65,7 @@ Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
   request_.capabilities = &capabilities_;
   request_.destination = destination;
   request_.sourceRect = request_.destinationRect = RectOfSize(width, height);
-  request_.accuracy = 0x300;
+  request_.accuracy = accuracy_;
   request_.requestedWidth = width;
   request_.requestedHeight = height;
   if (const ComponentResult status = CallImageCodecPreflight(codec_, &request_))
@@ -77,9 +79,8 @@ Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
     if (format == 0) break;
     if (at == 0 || format == own) chosen = format;
   }
-  if (BitsPerPixel(chosen) == 0 || request_.requestedWidth < width ||
-      request_.requestedHeight < height || request_.requestedWidth > INT16_MAX ||
-      request_.requestedHeight > INT16_MAX)
+  if (BitsPerPixel(chosen) == 0 || request_.requestedWidth <= 0 || request_.requestedHeight <= 0 ||
+      request_.requestedWidth > INT16_MAX || request_.requestedHeight > INT16_MAX)
     return kCodecCannotDo;
 
   DecompressorSetupInfo setup{};

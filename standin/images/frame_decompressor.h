@@ -11,7 +11,9 @@
 // it offers, and copies that to the destination, converted and scaled.
 class FrameDecompressor {
  public:
-  FrameDecompressor(ImageDescHandle description, u32 codec);
+  static constexpr u32 kHighAccuracy = 0x300;
+
+  FrameDecompressor(ImageDescHandle description, u32 codec, u32 accuracy = kHighAccuracy);
   Status OpenStatus() const { return codec_.OpenStatus(); }
 
   Status Decompress(std::span<const u8> data, const PixMap& destination, const Rect* sourceRect,
@@ -23,6 +25,7 @@ class FrameDecompressor {
 
   CodecInstance codec_;
   ImageDescHandle description_;  // the caller's, used while this one lives
+  u32 accuracy_;
   BandCapabilities capabilities_{};
   BandDecompressRequest request_{};
   std::optional<PixelStore> buffer_;

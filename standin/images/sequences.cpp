@@ -34,8 +34,8 @@ struct CompressionSequence : ImageSequenceRecord {
 };
 
 struct DecompressionSequence : ImageSequenceRecord {
-  explicit DecompressionSequence(ImageDescHandle copy, Component codec)
-      : description(copy), decompressor(copy, codec) {}
+  DecompressionSequence(ImageDescHandle copy, Component codec, u32 accuracy)
+      : description(copy), decompressor(copy, codec, accuracy) {}
   ~DecompressionSequence() override { heap.ReleaseHandle(description); }
 
   ImageDescHandle description;
@@ -95,7 +95,7 @@ Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* re
 
 Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, Port port, Device,
                           const Rect* source, const Matrix* matrix, i16 mode, RegionHandle, u16,
-                          u32, Component codec) {
+                          u32 accuracy, Component codec) {
   *sequence = nullptr;
   const std::span<const u8> bytes = heap.Contents(description);
   if (bytes.size() < sizeof(ImageFormatDesc)) return kBadParameter;
@@ -103,7 +103,7 @@ Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, 
   if (!copy) return kOutOfMemory;
   std::ranges::copy(heap.Contents(description), heap.Contents(copy).begin());
 
-  auto made = std::make_unique<DecompressionSequence>(copy, codec);
+  auto made = std::make_unique<DecompressionSequence>(copy, codec, accuracy);
   if (made->decompressor.OpenStatus()) return made->decompressor.OpenStatus();
   const ImageFormatDesc& desc = DescriptionIn(copy);
   made->port = port;

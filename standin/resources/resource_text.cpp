@@ -51,6 +51,7 @@ class Entry {
   std::string Text(const char* what) { return Take(Token::Text, what); }
 
   FourCC Code(const char* what) {
+    if (!AtEnd() && tokens_[next_].kind == Token::Word) return Flags(what);
     const std::string text = Take(Token::Code, what);
     if (text.size() != 4) throw Problem(std::string(what) + " needs four characters");
     FourCC code = 0;

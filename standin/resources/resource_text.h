@@ -8,8 +8,8 @@
 #include "host/components.h"
 
 // A resource file is readable text. An entry begins in the first column; lines that are indented
-// continue it, "#" begins a comment. Numbers are decimal or 0x.., codes are written 'abcd', texts
-// "..".
+// continue it, "#" begins a comment. Numbers are decimal or 0x.., codes are written 'abcd' or as a
+// number, texts "..".
 //
 //   component 'imco' 'jpeg' 'brnl' JPEG_CComponentDispatch "JPEG" flags 0x0 info "..."
 //   codec -19131 "JPEG" compress 0x0 depths 0x40

@@ -1,0 +1,118 @@
+#include <benchmark/benchmark.h>
+
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "codecs/audio/g711.h"
+#include "codecs/audio/ima_adpcm.h"
+#include "codecs/audio/ms_adpcm.h"
+#include "codecs/audio/sound_file_in_memory.h"
+#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/wide_pcm.h"
+
+// Each converter on a minute of stereo sound, in samples a second. PCM stands beside a copy of the
+// wide form's bytes, the others beside libsndfile, which converts the same sound to and from
+// memory.
+
+namespace {
+
+using audio::SoundFileInMemory, audio::WideForm;
+using Bytes = std::vector<u8>;
+
+constexpr std::size_t kSamples = 60 * 48000 * 2;
+
+const std::vector<i16>& Sound() {
+  static const std::vector<i16> sound = audio::LivelySound(kSamples / 2, 2);
+  return sound;
+}
+
+void Time(const std::string& name, std::function<void()> convert) {
+  benchmark::RegisterBenchmark(name.c_str(), [convert](benchmark::State& state) {
+    for (auto _ : state) {
+      convert();
+      benchmark::ClobberMemory();
+    }
+    state.counters["samples"] = benchmark::Counter(static_cast<f64>(state.iterations()) * kSamples,
+                                                   benchmark::Counter::kIsRate);
+  });
+}
+
+// Every converter with vectors in its two forms.
+void TimeBoth(const std::string& name, const std::function<void(Vectors)>& convert) {
+  Time(name, [convert] { convert(BestVectors()); });
+  Time(name + "/plain", [convert] { convert(Vectors::kPlain); });
+}
+
+void RegisterPcm() {
+  static const Bytes pcm = audio::BytesOf(Sound());
+  static Bytes out(pcm.size()), wide(kSamples * 8), copy(wide.size());
+  const struct {
+    const char* name;
+    WideForm form;
+  } forms[] = {{"fl32", WideForm::kFloat32},
+               {"fl64", WideForm::kFloat64},
+               {"in24", WideForm::kInteger24},
+               {"in32", WideForm::kInteger32}};
+  for (const auto& [name, form] : forms) {
+    const std::span<u8> room = std::span(wide).first(kSamples * BytesPerSample(form));
+    Time(std::string("pcm/copy/") + name,
+         [room] { std::memcpy(copy.data(), room.data(), room.size()); });
+    TimeBoth(std::string("pcm/to/") + name, [room, form](Vectors vectors) {
+      audio::WidenPcm(pcm, 16, form, std::endian::big, room, vectors);
+    });
+    TimeBoth(std::string("pcm/from/") + name, [room, form](Vectors vectors) {
+      audio::NarrowPcm(room, form, std::endian::big, {}, 16, out, vectors);
+    });
+  }
+}
+
+void RegisterFile(const std::string& name, int format, int channels, bool reads) {
+  const auto file = std::make_shared<SoundFileInMemory>();
+  file->Write(format, channels, Sound());
+  Time(name + "/libsndfile", [=] {
+    static std::vector<i16> samples(kSamples);
+    if (reads)
+      file->ReadInto(samples);
+    else
+      file->Write(format, channels, Sound());
+  });
+}
+
+void RegisterCoders() {
+  static const Bytes pcm = audio::BytesOf(Sound());
+  static Bytes out(pcm.size());
+  TimeBoth("alaw/encode", [](Vectors vectors) { audio::EncodeALaw(pcm, out, vectors); });
+  RegisterFile("alaw/encode", SF_FORMAT_RAW | SF_FORMAT_ALAW, 2, false);
+  TimeBoth("ulaw/encode", [](Vectors vectors) { audio::EncodeMuLaw(pcm, out, vectors); });
+  RegisterFile("ulaw/encode", SF_FORMAT_RAW | SF_FORMAT_ULAW, 2, false);
+
+  for (const int channels : {1, 2}) {
+    const std::string tail = channels == 1 ? "/mono" : "/stereo";
+    Time("ima/encode" + tail, [channels] {
+      audio::ImaChannel states[2];
+      audio::EncodeIma4(pcm, std::span(states).first(channels), out);
+    });
+    RegisterFile("ima/encode" + tail, SF_FORMAT_AIFF | SF_FORMAT_IMA_ADPCM, channels, false);
+
+    SoundFileInMemory file;
+    file.Write(SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, Sound());
+    audio::WaveParts wave = audio::PartsOf(file.Bytes());
+    audio::BlockLayout layout{};
+    audio::ReadWaveImaFormat(wave.format, layout);
+    Time("ima/decode" + tail, [=] { audio::DecodeWaveIma(layout, wave.data, 16, out); });
+    RegisterFile("ima/decode" + tail, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, true);
+
+    file.Write(SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, Sound());
+    wave = audio::PartsOf(file.Bytes());
+    audio::MsAdpcmFormat format{};
+    audio::ReadMsAdpcmFormat(wave.format, format);
+    Time("ms-adpcm/decode" + tail, [=] { audio::DecodeMsAdpcm(format, wave.data, 16, out); });
+    RegisterFile("ms-adpcm/decode" + tail, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, true);
+  }
+}
+
+const bool registered = (RegisterPcm(), RegisterCoders(), true);
+
+}  // namespace

@@ -1,0 +1,57 @@
+#include "codecs/audio/sound_decoder.h"
+
+#include <algorithm>
+
+namespace audio {
+
+ComponentResult SoundDecoder::GetSourceData(SoundBufferRecord** record) {
+  // What is left of a buffer may be less than a packet, which nothing can decode.
+  do {
+    if (!held || held->sampleCount < packet_.samplesPerPacket) {
+      if (const ComponentResult error = PullSource()) return error;
+      if (!held) return kBadParameter;
+    }
+    if (!held->buffer || held->sampleCount == 0 || held->format == output.format)
+      return PassOn(record);
+    if (const ComponentResult error = SetUp()) {
+      held = nullptr;
+      return error;
+    }
+  } while (held->sampleCount < packet_.samplesPerPacket);
+
+  const u32 heldPackets = held->sampleCount / packet_.samplesPerPacket;
+  const u32 packets = std::min(heldPackets, std::max(frameLimit_ / packet_.samplesPerPacket, 1u));
+  const u32 frames = packets * packet_.samplesPerPacket;
+  const u32 bytes = packets * packet_.bytesPerFrame;
+
+  // A source that plays backwards wants the last frames first; the rest stays where it is.
+  constexpr u32 kTakeFromEnd = 0x10000;
+  const u8* from = held->buffer;
+  if (held->flags & kTakeFromEnd)
+    from += (heldPackets - packets) * packet_.bytesPerFrame;
+  else
+    held->buffer += bytes;
+  held->sampleCount -= frames;
+
+  DescribeOutput();
+  Decode({from, bytes}, pcm_);
+  return HandOut(pcm_.data(), frames, record);
+}
+
+ComponentResult SoundDecoder::SetOutput(const SoundBufferRecord& requested,
+                                        SoundBufferRecord** actual) {
+  const bool canMake = (requested.sampleSize == 8 && requested.format == 'raw ') ||
+                       (requested.sampleSize == 16 && requested.format == 'sowt');
+  if (!canMake) return Refuse(actual);
+  frameLimit_ =
+      requested.sampleCount == 0 ? mostFrames_ : std::min(requested.sampleCount, mostFrames_);
+  return Accept(requested);
+}
+
+ComponentResult SoundDecoder::GetInfo(FourCC type, void* value) {
+  if (type != 'cmfa') return kUnknownInfo;
+  *static_cast<PacketFormatInfo*>(value) = packet_;
+  return 0;
+}
+
+}  // namespace audio

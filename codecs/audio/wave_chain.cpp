@@ -1,0 +1,30 @@
+#include "codecs/audio/wave_chain.h"
+
+namespace audio {
+
+std::vector<u8> PcmWaveChain(FourCC format, std::endian order) {
+  AtomBuilder chain;
+  chain.Open('frma');
+  chain.Append(format);
+  chain.Close();
+  chain.Open('enda');
+  chain.Append(static_cast<u16>(order == std::endian::little));
+  chain.Close();
+  chain.Add(0, {});
+  return chain.Bytes();
+}
+
+Status ReadPcmWaveChain(std::span<const u8> chain, FourCC format, std::endian& order) {
+  std::endian read = order;
+  const Status status =
+      ReadWaveChain(chain, format, ShortAtom::kIsDamage, [&](const AtomView& atom) -> Status {
+        if (atom.type != 'enda') return kSuccess;
+        if (atom.data.size() < 2) return kBadAtom;
+        read = atom.data[1] != 0 ? std::endian::little : std::endian::big;
+        return kSuccess;
+      });
+  if (status == kSuccess) order = read;
+  return status;
+}
+
+}  // namespace audio

@@ -1,0 +1,129 @@
+#include "codecs/dv/audio_decoder.h"
+
+#include <algorithm>
+
+#include "codecs/dv/audio_rates.h"
+#include "support/byte_order.h"
+#include "support/numbers.h"
+
+namespace dv {
+namespace {
+
+constexpr u8 kSourcePack = 0x50;
+
+// The source pack stands first in some of the audio blocks. One that names the other system is
+// damaged.
+const u8* FindSourcePack(std::span<const u8> frame, System system) {
+  for (int sequence = 0; sequence < 10; ++sequence)
+    for (int block = 0; block < kAudioBlocks; ++block) {
+      const u8* const pack = &frame[sequence * kSequenceBytes + AudioBlock(block) + kBlockIdBytes];
+      if (pack[0] != kSourcePack) continue;
+      const System named = pack[3] & 0x20 ? System::k625x50 : System::k525x60;
+      return named == system ? pack : nullptr;
+    }
+  return nullptr;
+}
+
+// One half of the frame holds the left channel, the other the right.
+struct Linear16 {
+  static constexpr int kBytes = 2;
+
+  i16 last[2] = {};
+
+  void Unpack(const u8* const (&halves)[2], i16* stereo) {
+    for (int channel = 0; channel < 2; ++channel) {
+      const i16 sample = LoadBig<i16>(halves[channel]);
+      if (sample != kMissing) last[channel] = sample;
+      stereo[channel] = last[channel];
+    }
+  }
+
+  static constexpr i16 kMissing = -32768;
+};
+
+// Each half holds a stereo pair; both are mixed.
+struct Nonlinear12 {
+  static constexpr int kBytes = 3;
+
+  int last[2][2] = {};
+
+  void Unpack(const u8* const (&halves)[2], i16* stereo) {
+    for (int half = 0; half < 2; ++half) {
+      const u8* const bytes = halves[half];
+      const int codes[2] = {bytes[0] << 4 | bytes[2] >> 4, bytes[1] << 4 | (bytes[2] & 15)};
+      for (int channel = 0; channel < 2; ++channel)
+        if (codes[channel] != kMissing) last[half][channel] = Expand(codes[channel]);
+    }
+    for (int channel = 0; channel < 2; ++channel)
+      stereo[channel] = Saturate<i16>(last[0][channel] + last[1][channel]);
+  }
+
+  static constexpr int kMissing = 0x800;
+
+  // Steps double in width with every doubling of the amplitude above 511.
+  static constexpr int Expand(int code) {
+    if (code >= 0x800) return -1 - Expand(0xFFF - code);
+    const int range = code >> 8;
+    return range < 2 ? code : (256 + (code & 255)) << (range - 1);
+  }
+};
+
+// Answers how many of the samples there is room for in the audio blocks.
+template <class Coding>
+int Unpack(std::span<const u8> frame, System system, int samples, i16* stereo) {
+  constexpr int perBlock = 72 / Coding::kBytes;
+  const std::span<const u32> places = AudioPlaces(system);
+  const int blocks = static_cast<int>(places.size());
+  samples = std::min(samples, perBlock * blocks);
+  Coding coding;
+  for (int t = 0; t < samples; ++t) {
+    const u8* const left = &frame[places[t % blocks] + Coding::kBytes * (t / blocks)];
+    coding.Unpack({left, left + FrameBytes(system) / 2}, stereo + 2 * t);
+  }
+  return samples;
+}
+
+// Every sequence's header names the system, so that one damaged header does not matter. Looks at
+// no more than the shorter frame.
+System SystemOf(std::span<const u8> frame) {
+  int votes = 0;
+  for (int sequence = 0; sequence < 10; ++sequence)
+    votes += frame[sequence * kSequenceBytes + kBlockIdBytes] >> 7;
+  return votes > 5 ? System::k625x50 : System::k525x60;
+}
+
+AudioRate NearestRate(u32 hertz) {
+  if (hertz > (48000 + 44100) / 2) return AudioRate::k48000;
+  return hertz > (44100 + 32000) / 2 ? AudioRate::k44100 : AudioRate::k32000;
+}
+
+}  // namespace
+
+std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
+                                        std::span<i16, 2 * kMostAudioSamples> stereo) {
+  if (data.size() < FrameBytes(System::k525x60)) return std::nullopt;
+  const System system = SystemOf(data);
+  const std::size_t frameBytes = FrameBytes(system);
+  if (data.size() < frameBytes) return std::nullopt;
+  const std::span<const u8> frame = data.first(frameBytes);
+
+  std::ranges::fill(stereo, i16{0});
+  const u8* const pack = FindSourcePack(frame, system);
+  const std::size_t bytes = pack && (pack[3] & 0x1F) == 2 ? 2 * frameBytes : frameBytes;
+  const int rateNumber = pack ? pack[4] >> 3 & 7 : -1;
+  if (rateNumber < 0 || rateNumber > static_cast<int>(AudioRate::k32000)) {
+    const int samples = SamplesPerFrameAt(NearestRate(hertz), system).nominal;
+    return DecodedAudio{samples, samples, bytes};
+  }
+
+  const SamplesPerFrame perFrame = SamplesPerFrameAt(static_cast<AudioRate>(rateNumber), system);
+  int samples = perFrame.minimum + (pack[1] & 0x3F);
+  const int quantisation = pack[4] & 7;
+  if (quantisation == 0 || quantisation == 2)
+    samples = Unpack<Linear16>(frame, system, samples, stereo.data());
+  else if (quantisation == 1)
+    samples = Unpack<Nonlinear12>(frame, system, samples, stereo.data());
+  return DecodedAudio{samples, perFrame.nominal, bytes};
+}
+
+}  // namespace dv

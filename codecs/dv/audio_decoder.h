@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "codecs/dv/frame_layout.h"
+
+namespace dv {
+
+// No frame gives more samples of a channel.
+inline constexpr int kMostAudioSamples = 2000;
+
+struct DecodedAudio {
+  int samples;        // of each channel
+  int nominal;        // what the frame counts for in descriptions
+  std::size_t bytes;  // of the frame, and of the second one that four more channels take
+};
+
+// Decodes the sound of the frame that the data begin with into interleaved stereo. Missing samples
+// repeat the one before. A frame without sound gives silence as long as the frame, at the sampling
+// rate nearest to the given one. Nothing when the frame is cut.
+std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
+                                        std::span<i16, 2 * kMostAudioSamples> stereo);
+
+}  // namespace dv

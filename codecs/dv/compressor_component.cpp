@@ -1,0 +1,332 @@
+#include <cstring>
+#include <optional>
+
+#include "codecs/codec_request.h"
+#include "codecs/dv/encoder.h"
+#include "codecs/dv/picture_properties.h"
+#include "codecs/dv/video_traits.h"
+#include "host/atom_containers.h"
+#include "host/images.h"
+#include "host/offscreens.h"
+#include "host/owned_handle.h"
+#include "runtime/codec_traits.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "support/byte_order.h"
+#include "support/exported.h"
+#include "support/scope_exit.h"
+
+// DVC_C: compresses pictures to DV frames of the variant that its subtype names.
+namespace dv {
+namespace {
+
+struct Compressor {
+  Instance self;
+  Variant variant;
+  std::optional<Encoder> encoder;  // none when the subtype names no variant
+  PictureFlags flags;
+
+  // As the last pre-compress found them.
+  SourceSize sourceSize;
+  Fixed sourceGamma;
+};
+
+ComponentResult Open(void*, Instance self) {
+  Compressor* const compressor = NewInstanceRecord<Compressor>(self);
+  if (!compressor) return kOutOfMemory;
+  compressor->sourceGamma = kDefaultGamma;
+  ComponentSpec spec{};
+  HostComponentGetDescription(self, &spec);
+  const std::optional<Variant> variant = VariantOf(spec.subtype);
+  compressor->variant = variant.value_or(Variant{System::k625x50, Sampling::k420});
+  if (variant) compressor->encoder.emplace(*variant);
+  return kSuccess;
+}
+
+ComponentResult Close(Compressor* compressor, Instance) { return FreeInstanceRecord(compressor); }
+
+// ---- Properties --------------------------------------------------------------------------------
+
+struct Property {
+  FourCC propertyClass, id, type;
+  u32 size, flags;
+};
+
+constexpr u32 kSettable = 2, kReadable = 8, kCanBeListenedTo = 0x100;
+
+constexpr Property kProperties[] = {
+    {'dvco', 'prog', 'bool', 1, kReadable | kSettable},
+    {'dvco', '16x9', 'bool', 1, kReadable | kSettable},
+    {'imco', 'enwi', 'long', sizeof(u32), kReadable},
+    {'imco', 'enhe', 'long', sizeof(u32), kReadable},
+    {'imco', 'enpa', 'pasp', sizeof(PixelAspect), kReadable | kCanBeListenedTo},
+    {'imco', 'encl', 'clap', sizeof(CleanAperture), kReadable},
+    {'imco', 'enfi', 'fiel', sizeof(Fields), kReadable | kCanBeListenedTo},
+};
+
+const Property* FindProperty(FourCC propertyClass, FourCC id) {
+  for (const Property& property : kProperties)
+    if (property.propertyClass == propertyClass && property.id == id) return &property;
+  return nullptr;
+}
+
+ComponentResult GetPropertyInfo(Compressor*, FourCC propertyClass, FourCC id, FourCC* type,
+                                u32* size, u32* flags) {
+  const Property* const property = FindProperty(propertyClass, id);
+  if (!property) return kPropertyUnknown;
+  if (type) *type = property->type;
+  if (size) *size = property->size;
+  if (flags) *flags = property->flags;
+  return kSuccess;
+}
+
+void CopyProperty(const Compressor& compressor, FourCC id, void* to) {
+  const auto copy = [&](const auto& value) { std::memcpy(to, &value, sizeof value); };
+  const System system = compressor.variant.system;
+  switch (id) {
+    case 'prog':
+      return copy(compressor.flags.progressive);
+    case '16x9':
+      return copy(compressor.flags.wide);
+    case 'enwi':
+      return copy(kPictureWidth);
+    case 'enhe':
+      return copy(PictureHeight(system));
+    case 'enpa':
+      return copy(PixelAspectOf(system, compressor.flags));
+    case 'encl':
+      return copy(CleanApertureOf(system));
+    case 'enfi':
+      return copy(FieldsOf(compressor.flags));
+  }
+}
+
+ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 bufferSize,
+                            void* value, u32* sizeUsed) {
+  if (!compressor || !value) return kBadParameter;
+  const Property* const property = FindProperty(propertyClass, id);
+  if (!property) return kPropertyUnknown;
+  if (bufferSize < property->size) return kPropertySizeWrong;
+  CopyProperty(*compressor, id, value);
+  if (sizeUsed) *sizeUsed = property->size;
+  return kSuccess;
+}
+
+ComponentResult SetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 size,
+                            const void* value) {
+  if (!compressor || !value) return kBadParameter;
+  const Property* const property = FindProperty(propertyClass, id);
+  if (!property) return kPropertyUnknown;
+  if (size != property->size) return kPropertySizeWrong;
+  if (!(property->flags & kSettable)) return kPropertyNotSettable;
+  bool& flag = id == 'prog' ? compressor->flags.progressive : compressor->flags.wide;
+  flag = *static_cast<const u8*>(value) != 0;
+  return kSuccess;
+}
+
+// ---- Settings ----------------------------------------------------------------------------------
+
+// An atom container with one byte for each setting.
+ComponentResult GetSettings(Compressor* compressor, Handle settings) {
+  if (!settings) return kBadParameter;
+  AtomContainer container = nullptr;
+  if (const Status status = HostAtomContainerCreate(&container)) return status;
+  const ScopeExit release([&] { HostAtomContainerRelease(container); });
+
+  const auto add = [&](FourCC type, u8 value) {
+    return HostAtomAddChild(container, 0, type, 1, 0, 1, &value);
+  };
+  if (const Status status = add('prog', compressor->flags.progressive)) return status;
+  if (const Status status = add('16x9', compressor->flags.wide)) return status;
+  if (const Status status = HostHandleResize(settings, 0)) return status;
+  return HostHandleAppendHandle(container, settings);
+}
+
+ComponentResult SetSettings(Compressor* compressor, Handle settings) {
+  const u32 size = settings ? HostHandleSize(settings) : 0;
+  if (size == 0) return kSuccess;
+  constexpr u32 kRootType = 16;
+  if (size < kRootType + 4 || LoadBig<FourCC>(static_cast<u8*>(*settings) + kRootType) != 'sean')
+    return kBadParameter;
+
+  const auto read = [&](FourCC type, bool& setting) {
+    const Atom atom = HostAtomNthChildOfType(settings, 0, type, 1);
+    u8 value;
+    if (atom != 0 && HostAtomReadDataInto(settings, atom, 0, 1, &value) == kSuccess && value <= 1)
+      setting = value;
+  };
+  read('prog', compressor->flags.progressive);
+  read('16x9', compressor->flags.wide);
+  return kSuccess;
+}
+
+ComponentResult GetSettingsAsText(Compressor* compressor, Handle* text) {
+  if (!text) return kBadParameter;
+  *text = nullptr;
+  Status status = kSuccess;
+  OwnedHandle made(HostHandleNewChecked(0, &status));
+  if (!made) return status;
+  const auto addLine = [&](i16 index) -> Status {
+    constexpr i16 kTexts = -19113;
+    u8 line[256 + 1];
+    if (const Status missing =
+            HostComponentLoadIndexedString(compressor->self, line, kTexts, index))
+      return missing;
+    line[1 + line[0]] = '\r';
+    return HostHandleAppend(line + 1, made.Get(), line[0] + 1);
+  };
+  status = addLine(compressor->flags.progressive ? 2 : 1);
+  if (status == kSuccess) status = addLine(compressor->flags.wide ? 4 : 3);
+  if (status == kSuccess) *text = made.Take();
+  return status;
+}
+
+// ---- Compression -------------------------------------------------------------------------------
+
+ComponentResult GetCodecInfo(Compressor* compressor, CodecTraits* traits) {
+  return CopyCodecTraits(compressor->self, TraitsResource(compressor->variant), traits);
+}
+
+// The qualities that make a difference.
+constexpr u32 SnapQuality(u32 quality) {
+  if (quality >= 895) return 1023;
+  if (quality >= 640) return 768;
+  if (quality >= 384) return 512;
+  if (quality >= 192) return 256;
+  return quality >= 64 ? 127 : 0;
+}
+
+ComponentResult GetCompressionTime(Compressor*, PixMapHandle, const Rect*, i16, u32* spatialQuality,
+                                   u32* temporalQuality, u32* time) {
+  if (spatialQuality) *spatialQuality = SnapQuality(*spatialQuality);
+  if (temporalQuality) *temporalQuality = 0;
+  if (time) *time = 0;
+  return kSuccess;
+}
+
+ComponentResult GetMaxCompressionSize(Compressor* compressor, PixMapHandle, const Rect*, i16, u32,
+                                      u32* size) {
+  if (!size) return kBadParameter;
+  *size = static_cast<u32>(FrameBytes(compressor->variant.system));
+  return kSuccess;
+}
+
+std::optional<SourceFormat> SourceFormatOf(FourCC format) {
+  switch (format) {
+    case 32:
+      return SourceFormat::kArgb;
+    case '2vuy':
+      return SourceFormat::k2vuy;
+    case 'v408':
+      return SourceFormat::kV408;
+    case 'r408':
+      return SourceFormat::kR408;
+    default:
+      return std::nullopt;
+  }
+}
+
+// Decoders can do without these, so a failure is no reason not to compress.
+void DescribePicture(ImageDescHandle description, const Compressor& compressor) {
+  const System system = compressor.variant.system;
+  const auto set = [&](FourCC id, const auto& value) {
+    return HostImageDescSetProperty(description, 'idsc', id, sizeof value, &value) == kSuccess;
+  };
+  set('fiel', FieldsOf(compressor.flags)) && set('pasp', PixelAspectOf(system, compressor.flags)) &&
+      set('clap', CleanApertureOf(system)) && set('nclc', ColourSpaceOf(system));
+}
+
+ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
+  ImageFormatDesc& description = DescriptionOf(request->description);
+  const int width = description.width, height = description.height;
+  const System system = compressor->variant.system;
+  const auto isGiven = [&](SourceSize size) {
+    return width == WidthOf(size) && height == HeightOf(size, system);
+  };
+
+  // A picture of half the height is taken as it is and described as the whole one it stands for.
+  SourceSize& wanted = compressor->sourceSize;
+  wanted = SourceSize::kFull;
+  for (const SourceSize half : {SourceSize::kHalfHeight, SourceSize::kHalf})
+    if (isGiven(half)) {
+      wanted = half;
+      description.width = kPictureWidth;
+      description.height = static_cast<i16>(PictureHeight(system));
+    }
+  request->scaledWidth = WidthOf(wanted);
+  request->scaledHeight = HeightOf(wanted, system);
+
+  constexpr u32 kScaleSource = 0x800000;
+  BandCapabilities& capabilities = *request->capabilities;
+  capabilities.bandHeight = capabilities.bandIncrement = static_cast<i16>(request->scaledHeight);
+  capabilities.flags = isGiven(wanted) ? 0 : kScaleSource;
+
+  const FourCC format = FormatOf(request->source);
+  request->preferredFormat = isGiven(wanted) && SourceFormatOf(format) ? format : 32;
+
+  const Fixed gamma = HostPixmapGamma(&request->source);
+  compressor->sourceGamma = gamma == 0 || gamma == -1 ? kDefaultGamma : gamma;
+  DescribePicture(request->description, *compressor);
+  return kSuccess;
+}
+
+// A map's bounds say where its pixels begin behind the base.
+std::span<const u8> PixelsOf(const PixMap& map, std::size_t rowBytes, std::size_t pixelBytes) {
+  const int width = map.bounds.right - map.bounds.left, height = map.bounds.bottom - map.bounds.top;
+  if (width <= 0 || height <= 0) return {};
+  const u8* const first = static_cast<const u8*>(map.base) +
+                          map.bounds.top * static_cast<std::ptrdiff_t>(rowBytes) +
+                          map.bounds.left * static_cast<std::ptrdiff_t>(pixelBytes);
+  return {first, rowBytes * (height - 1) + width * pixelBytes};
+}
+
+ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* request) {
+  const CodecProgressRecord progress = request->progress;
+  const auto report = [&](i16 message) {
+    return progress.proc ? progress.proc(message, 0, progress.refCon) : kSuccess;
+  };
+  report(0);
+  const ScopeExit close([&] { report(2); });
+
+  const std::optional<SourceFormat> format = SourceFormatOf(FormatOf(request->source));
+  if (!format || !compressor->encoder) return kCodecCannotDo;
+  // A frame is a single band: nothing begins further down.
+  if (request->startLine < 0 || request->startLine > 1) return kBadParameter;
+  const auto frameBytes = static_cast<i32>(FrameBytes(compressor->variant.system));
+  // Without a flush procedure the size may be left out; the buffer then holds any frame.
+  const bool sizeIsKnown = request->bufferSize != 0 || request->flush.proc;
+  if (sizeIsKnown && request->bufferSize < frameBytes) return kBufferTooSmall;
+
+  const std::size_t rowBytes = HostPixmapRowBytes(&request->source);
+  const Source source{PixelsOf(request->source, rowBytes, BytesPerPixel(*format)), rowBytes,
+                      *format, compressor->sourceSize, compressor->sourceGamma};
+  const std::span<u8> frame(request->data, frameBytes);
+  if (!compressor->encoder->Compress(source, static_cast<int>(request->spatialQuality),
+                                     compressor->flags, frame))
+    return kCodecCannotDo;
+
+  const CodecFlushRecord flush = request->flush;
+  if (flush.proc && flush.proc(request->data, frameBytes, flush.refCon) != kSuccess)
+    return kBufferTooSmall;
+  if (report(1) != kSuccess) return kStoppedByProgress;
+
+  if (request->conditionFlags & kLastBand) {
+    DescriptionOf(request->description).dataSize = frameBytes;
+    request->similarity = 0;
+  }
+  return kSuccess;
+}
+
+using Selectors =
+    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003003F>, Accepted<-6>,
+                  On<-11, GetPropertyInfo>, On<-12, GetProperty>, On<-13, SetProperty>,
+                  On<0, GetCodecInfo>, On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>,
+                  On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<12, GetSettings>,
+                  On<13, SetSettings>, On<26, GetSettingsAsText>>;
+
+}  // namespace
+}  // namespace dv
+
+EXPORTED ComponentResult DVC_CComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return Dispatch<dv::Selectors>(block, storage);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "codecs/dv/frame_headers.h"
+
+// What an image description says about DV pictures beyond their size.
+namespace dv {
+
+struct Fields {
+  u8 count, order;
+};
+
+struct PixelAspect {
+  u32 horizontal, vertical;
+};
+
+struct Fraction {
+  u32 numerator, denominator;
+};
+
+// The part of the picture that is meant to be seen; offsets are from centre to centre.
+struct CleanAperture {
+  Fraction width, height, horizontalOffset, verticalOffset;
+};
+
+#pragma pack(push, 2)
+struct ColourSpace {
+  FourCC kind;
+  u16 primaries, transferFunction, matrix;
+};
+#pragma pack(pop)
+
+constexpr Fields FieldsOf(PictureFlags flags) {
+  return flags.progressive ? Fields{1, 0} : Fields{2, 14};  // 14: the lower field is shown first
+}
+
+constexpr PixelAspect PixelAspectOf(System system, PictureFlags flags) {
+  if (system == System::k625x50) return flags.wide ? PixelAspect{118, 81} : PixelAspect{59, 54};
+  return flags.wide ? PixelAspect{40, 33} : PixelAspect{10, 11};
+}
+
+constexpr CleanAperture CleanApertureOf(System system) {
+  if (system == System::k625x50) return {{41472, 59}, {576, 1}, {0, 1}, {0, 1}};
+  return {{704, 1}, {480, 1}, {0, 1}, {0, 1}};
+}
+
+constexpr ColourSpace ColourSpaceOf(System system) {
+  const u16 primaries = system == System::k625x50 ? 5 : 6;
+  return {'nclc', primaries, 1, 6};
+}
+
+}  // namespace dv

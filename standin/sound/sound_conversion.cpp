@@ -1,0 +1,244 @@
+#include "standin/sound/sound_conversion.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "host/sound_component_calls.h"
+#include "standin/areas.h"
+#include "standin/sound/packet_layout.h"
+
+namespace {
+
+constexpr Status kNoComponent = -2004;
+constexpr Status kSettingUnknown = -231;
+
+Component FindCodec(FourCC type, FourCC format) {
+  const ComponentSpec search{type, format, 0, 0, 0};
+  return HostComponentNextMatch(0, &search);
+}
+
+}  // namespace
+
+Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBufferRecord& output,
+                                  SoundConverter* result) {
+  for (const SoundBufferRecord* sound : {&input, &output})
+    if (sound->channels == 0 || (IsHostPcm(sound->format) && sound->sampleSize < 8))
+      return kBadParameter;
+  auto converter = std::make_unique<SoundConverterRecord>();
+  converter->input_ = input;
+  converter->client_.given.base = input;
+  SoundFeed* feed = &converter->client_;
+
+  if (!IsHostPcm(input.format) && input.format != 'ulaw' && input.format != 'alaw') {
+    const Component codec = FindCodec('sdec', input.format);
+    if (codec == 0) return kNoComponent;
+    converter->decoder_ = std::make_unique<ComponentFeed>(codec, *feed);
+    feed = converter->decoder_.get();
+    SoundBufferRecord pcm = input;
+    pcm.format = 'sowt';
+    pcm.sampleSize = 16;
+    pcm.sampleCount = 0;
+    SoundBufferRecord* actual = nullptr;
+    const ComponentResult error =
+        CallSoundComponentSetOutput(converter->decoder_->Codec(), &pcm, &actual);
+    if (error != 0) return static_cast<Status>(error);
+  }
+
+  SoundBufferRecord pcm = output;
+  Component encoder = 0;
+  if (!IsHostPcm(output.format)) {
+    encoder = FindCodec('scom', output.format);
+    if (encoder == 0) return kNoComponent;
+    ComponentSpec spec;
+    HostComponentGetDescription(encoder, &spec);
+    const bool takes16Bits = spec.flags & 4;
+    pcm.format = takes16Bits ? 'sowt' : 'raw ';
+    pcm.sampleSize = takes16Bits ? 16 : 8;
+  }
+  converter->pcm_ = std::make_unique<PcmConverter>(*feed, pcm);
+  if (encoder != 0) {
+    converter->encoder_ = std::make_unique<ComponentFeed>(encoder, *converter->pcm_);
+    if (converter->encoder_->Codec() == 0) return kNoComponent;
+  }
+  *result = converter.release();
+  return kSuccess;
+}
+
+Status SoundConverterRecord::SetSetting(FourCC id, void* value) {
+  const auto set = [&](const std::unique_ptr<ComponentFeed>& codec, FourCC type) {
+    return codec ? static_cast<Status>(CallSoundComponentSetInfo(codec->Codec(), 0, type, value))
+                 : kSettingUnknown;
+  };
+  switch (id) {
+    case 'wave':
+    case 'cvbr':
+      return set(decoder_, id);
+    case 'evaw':
+      return set(encoder_, 'wave');
+    case 'optd':
+      return set(encoder_, id);
+    case 'cprt':
+      pcm_->Output().sampleRate = *static_cast<u32*>(value);
+      return kSuccess;
+    case 'cpct':
+      pcm_->Output().channels = static_cast<u16>(*static_cast<u32*>(value));
+      return kSuccess;
+    case 'srcx':
+      CompletePacket();
+      return kSuccess;
+    default:
+      return kSettingUnknown;
+  }
+}
+
+Status SoundConverterRecord::GetSetting(FourCC id, void* value) {
+  if (!encoder_) return kSettingUnknown;
+  if (id == 'optd')
+    return static_cast<Status>(CallSoundComponentGetInfo(encoder_->Codec(), 0, id, value));
+  if (id != 'cmxp') return kSettingUnknown;
+  *static_cast<u32*>(value) = OutputLayout().bytesPerFrame;
+  return kSuccess;
+}
+
+PacketFormatInfo SoundConverterRecord::InputLayout() const {
+  if (decoder_) return CodecLayout(decoder_->Codec(), input_.channels);
+  return PcmLayout(input_);
+}
+
+PacketFormatInfo SoundConverterRecord::OutputLayout() const {
+  const SoundBufferRecord& pcm = pcm_->Output();
+  return encoder_ ? CodecLayout(encoder_->Codec(), pcm.channels) : PcmLayout(pcm);
+}
+
+void SoundConverterRecord::BufferSizes(u32 inputBudget, u32* inputFrames, u32* inputBytes,
+                                       u32* outputBytes) {
+  const PacketFormatInfo in = InputLayout(), out = OutputLayout();
+  *inputFrames = inputBudget / in.bytesPerFrame;
+  *inputBytes = *inputFrames * in.bytesPerFrame;
+  const u64 frames = u64{*inputFrames} * in.samplesPerPacket * pcm_->Output().sampleRate /
+                     std::max(input_.sampleRate, 1u);
+  // A step may complete a packet that the one before it began, and end another.
+  *outputBytes = static_cast<u32>(frames / out.samplesPerPacket + 2) * out.bytesPerFrame;
+}
+
+Status SoundConverterRecord::Run(const void* input, u32 inputFrames, void* output,
+                                 u32* outputFrames, u32* outputBytes) {
+  client_.fill = nullptr;
+  client_.hasBuffer = true;
+  client_.given.base = input_;
+  client_.given.base.buffer = static_cast<u8*>(const_cast<void*>(input));
+  client_.given.base.sampleCount = inputFrames * InputLayout().samplesPerPacket;
+  return Deliver(output, ~0u, outputFrames, outputBytes);
+}
+
+Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* output,
+                                  u32 outputSize, u32* outputBytes, u32* outputFrames,
+                                  u32* outputFlags) {
+  constexpr u32 kMoreIsHeld = 2;
+  client_.fill = fill;
+  client_.refCon = refCon;
+  const Status status = Deliver(output, outputSize, outputFrames, outputBytes);
+  // Until the client was asked in vain, a stage may still hold its last buffer.
+  *outputFlags = made_.empty() && client_.isDry ? 0 : kMoreIsHeld;
+  return status;
+}
+
+Status SoundConverterRecord::Finish(void* output, u32* outputFrames, u32* outputBytes) {
+  client_.fill = nullptr;
+  CompletePacket();
+  return Deliver(output, ~0u, outputFrames, outputBytes);
+}
+
+// Encoders keep back what does not fill a packet. Silence fills the last one.
+void SoundConverterRecord::CompletePacket() {
+  const u32 packetFrames = OutputLayout().samplesPerPacket;
+  const u32 begun = static_cast<u32>(pcm_->FramesDelivered() % packetFrames);
+  if (begun > 0) pcm_->AddSilence(packetFrames - begun);
+}
+
+// Pulls the last stage until there is enough or the client has nothing more, and hands out whole
+// packets.
+Status SoundConverterRecord::Deliver(void* output, u32 mostBytes, u32* frames, u32* bytes) {
+  *frames = *bytes = 0;
+  const PacketFormatInfo layout = OutputLayout();
+  SoundFeed& last = encoder_ ? static_cast<SoundFeed&>(*encoder_) : *pcm_;
+  client_.isDry = false;
+  while (made_.size() < mostBytes) {
+    SoundBufferRecord* record = nullptr;
+    if (const ComponentResult error = last.Next(&record)) return static_cast<Status>(error);
+    if (!record || !record->buffer) break;
+    if (record->sampleCount == 0 && client_.isDry) break;
+    made_.insert(
+        made_.end(), record->buffer,
+        record->buffer + record->sampleCount / layout.samplesPerPacket * layout.bytesPerFrame);
+  }
+  *frames = static_cast<u32>(std::min<std::size_t>(made_.size(), mostBytes) / layout.bytesPerFrame);
+  *bytes = *frames * layout.bytesPerFrame;
+  std::copy_n(made_.begin(), *bytes, static_cast<u8*>(output));
+  made_.erase(made_.begin(), made_.begin() + *bytes);
+  return kSuccess;
+}
+
+ComponentResult SoundConverterRecord::ClientFeed::Next(SoundBufferRecord** record) {
+  *record = &given.base;
+  if (!fill && std::exchange(hasBuffer, false)) return kSuccess;
+  SoundBufferRecord* filled = nullptr;
+  if (fill && fill(&filled, refCon)) {
+    constexpr u32 kExtendedRecord = 0x4000;
+    const bool isExtended = filled->flags & kExtendedRecord;
+    std::memcpy(&given, filled, isExtended ? sizeof given : sizeof given.base);
+    return kSuccess;
+  }
+  isDry = true;
+  static u8 nothing;
+  given.base.buffer = &nothing;
+  given.base.sampleCount = 0;
+  return kSuccess;
+}
+
+void ServeSoundConversions(RoutineTable& host) {
+  host.Serve(HostSoundConversionOpen,
+             [](const SoundBufferRecord* input, const SoundBufferRecord* output,
+                SoundConverter* converter) {
+               *converter = nullptr;
+               return SoundConverterRecord::Open(*input, *output, converter);
+             });
+  host.Serve(HostSoundConversionSetSetting, [](SoundConverter converter, FourCC id, void* value) {
+    return converter ? converter->SetSetting(id, value) : kBadParameter;
+  });
+  host.Serve(HostSoundConversionGetSetting, [](SoundConverter converter, FourCC id, void* value) {
+    return converter ? converter->GetSetting(id, value) : kBadParameter;
+  });
+  host.Serve(HostSoundConversionBufferSizes,
+             [](SoundConverter converter, u32 inputBudget, u32* inputFrames, u32* inputBytes,
+                u32* outputBytes) -> Status {
+               if (!converter) return kBadParameter;
+               converter->BufferSizes(inputBudget, inputFrames, inputBytes, outputBytes);
+               return kSuccess;
+             });
+  host.Serve(HostSoundConversionBegin, [](SoundConverter converter) -> Status {
+    return converter ? kSuccess : kBadParameter;
+  });
+  host.Serve(
+      HostSoundConversionRun, [](SoundConverter converter, const void* input, u32 inputFrames,
+                                 void* output, u32* outputFrames, u32* outputBytes) {
+        return converter ? converter->Run(input, inputFrames, output, outputFrames, outputBytes)
+                         : kBadParameter;
+      });
+  host.Serve(HostSoundConversionPull,
+             [](SoundConverter converter, SoundSourceFillProc fill, void* refCon, void* output,
+                u32 outputSize, u32* outputBytes, u32* outputFrames, u32* outputFlags) {
+               return converter ? converter->Pull(fill, refCon, output, outputSize, outputBytes,
+                                                  outputFrames, outputFlags)
+                                : kBadParameter;
+             });
+  host.Serve(HostSoundConversionFinish, [](SoundConverter converter, void* output,
+                                           u32* outputFrames, u32* outputBytes) {
+    return converter ? converter->Finish(output, outputFrames, outputBytes) : kBadParameter;
+  });
+  host.Serve(HostSoundConversionClose, [](SoundConverter converter) {
+    delete converter;
+    return kSuccess;
+  });
+}
