@@ -160,6 +160,7 @@ void Draw(const Frame& frame, const PixelTable& table, const Destination& destin
     case kByteRun:
       return DrawByteRun(data, picture);
     case kLiteral:
+      // The pixels of a smaller picture would land in the wrong rows.
       if (frame.size / destination.width < static_cast<u32>(destination.height)) return;
       return DrawLiteral(data, picture);
     default:

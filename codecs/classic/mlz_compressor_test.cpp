@@ -76,16 +76,10 @@ TEST_F(MlzCompressor, ChoosesTokensByLengthAndDistance) {
 }
 
 TEST_F(MlzCompressor, MatchesARunWhereAsMuchOfItIsLeft) {
+  constexpr std::pair<char, int> kRuns[] = {{'a', 50}, {'b', 5}, {'a', 60}, {'c', 5},
+                                            {'a', 40}, {'d', 5}, {'a', 50}, {'b', 5}};
   Bytes source;
-  for (const auto& [byte, length] : {std::pair{'a', 50},
-                                     {'b', 5},
-                                     {'a', 60},
-                                     {'c', 5},
-                                     {'a', 40},
-                                     {'d', 5},
-                                     {'a', 50},
-                                     {'b', 5}})
-    source.insert(source.end(), length, byte);
+  for (const auto& [byte, length] : kRuns) source.insert(source.end(), length, byte);
   const Bytes stream = Compress(source, source.size());
   EXPECT_EQ(Bytes(stream.end() - 3, stream.end()), (Bytes{0x40 | (55 - 4), 0, 165 - 1}));
 }

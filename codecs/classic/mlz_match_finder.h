@@ -26,7 +26,8 @@ class MatchFinder {
   static constexpr u32 kHashBits = 16;
   static constexpr int kMostTried = 16;
 
-  // Of the three bytes above the word's lowest one.
+  // Of the word's upper three bytes: where the source has only three left, a word can still be
+  // loaded from one byte before them.
   static u32 Hash(u32 word);
 
   // Positions are stored plus 1; 0 ends a chain.

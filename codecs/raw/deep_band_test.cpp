@@ -167,7 +167,7 @@ TEST(DeepBand, ReadsNoFurtherThanThePictureGoes) {
   }
 }
 
-TEST(DeepBand, DrawsNothingWhereThePlaceIsEmptyOrAboveThePicture) {
+TEST(DeepBand, DrawsNothingInAPlaceThatIsEmptyOrOutsideThePicture) {
   Frame frame('b48r', 4, 4);
   for (const BandPlace& place : {BandPlace{-3, 0, 4, 4, 4}, BandPlace{0, 4, -4, 4, 4},
                                  BandPlace{0, 4, 4, -4, -4}, BandPlace{4, 8, 4, 4, 4}}) {
