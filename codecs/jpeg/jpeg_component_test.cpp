@@ -104,7 +104,8 @@ TEST_F(JpegComponent, ReadsVideoPixelsAsTheyAre) {
   }
 }
 
-// A host may lend its own pixels, as bands of a larger map. They are read in place.
+// What a host may do that does not convert each picture into a map of its own: it lends part of a
+// larger one, band by band.
 TEST_F(JpegComponent, ReadsBandsWhereTheyLie) {
   struct Case {
     FourCC format;
@@ -136,6 +137,7 @@ TEST_F(JpegComponent, ReadsBandsWhereTheyLie) {
       request.description = description_.Get();
       request.capabilities = &capabilities;
       request.source = **map;
+      request.source.bounds = kArea;
       request.spatialQuality = 2000;  // counts as the best
       ASSERT_EQ(CallImageCodecPreCompress(codec, &request), kSuccess);
       EXPECT_EQ(capabilities.wantedDepth, c.wantedDepth);
@@ -149,8 +151,7 @@ TEST_F(JpegComponent, ReadsBandsWhereTheyLie) {
       for (int line = 0; line < 40; line += capabilities.bandHeight) {
         request.startLine = line;
         request.stopLine = std::min(line + capabilities.bandHeight, 40);
-        request.source.bounds = kArea;
-        request.source.bounds.top = static_cast<i16>(kArea.top + line);
+        request.source.base = &pixels[line * 60 * c.pixelBytes];
         request.conditionFlags = (line == 0 ? 1 : 0) | (request.stopLine == 40 ? 2 : 0);
         ASSERT_EQ(CallImageCodecBandCompress(codec, &request), kSuccess);
       }
