@@ -265,7 +265,7 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   request->preferredFormat = isGiven(wanted) && SourceFormatOf(format) ? format : 32;
 
   const Fixed gamma = HostPixmapGamma(&request->source);
-  compressor->sourceGamma = gamma == 0 || gamma == -1 ? kDefaultGamma : gamma;
+  compressor->sourceGamma = gamma > 0 ? gamma : kDefaultGamma;
   DescribePicture(request->description, *compressor);
   return kSuccess;
 }

@@ -89,6 +89,7 @@ TEST_F(DvCompressor, CompressesEveryFormatThroughTheHost) {
   for (const FourCC codecType : {'dvc ', 'dvcp', 'dvpp'})
     for (const Case& c : {Case{32, {255, 128, 128, 128}, 0x23333, 126, 128, 128},
                           Case{32, {255, 128, 128, 128}, 0, 116, 128, 128},
+                          Case{32, {255, 128, 128, 128}, -0x10000, 116, 128, 128},
                           Case{'2vuy', {100, 90, 160, 90}, 0, 90, 100, 160},
                           Case{'v408', {100, 90, 160, 255}, 0, 90, 100, 160},
                           Case{'r408', {255, 74, 100, 160}, 0, 90, 100, 160}}) {
