@@ -70,8 +70,9 @@ const Property* FindProperty(FourCC propertyClass, FourCC id) {
   return nullptr;
 }
 
-ComponentResult GetPropertyInfo(Compressor*, FourCC propertyClass, FourCC id, FourCC* type,
-                                u32* size, u32* flags) {
+ComponentResult GetPropertyInfo(Compressor* compressor, FourCC propertyClass, FourCC id,
+                                FourCC* type, u32* size, u32* flags) {
+  if (!compressor) return kBadParameter;
   const Property* const property = FindProperty(propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (type) *type = property->type;
