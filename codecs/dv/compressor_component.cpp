@@ -27,7 +27,7 @@ struct Compressor {
   PictureFlags flags;
 
   // As the last pre-compress found them.
-  SourceSize sourceSize;
+  PictureSize sourceSize;
   Fixed sourceGamma;
 };
 
@@ -241,14 +241,14 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   ImageFormatDesc& description = DescriptionOf(request->description);
   const int width = description.width, height = description.height;
   const System system = compressor->variant.system;
-  const auto isGiven = [&](SourceSize size) {
+  const auto isGiven = [&](PictureSize size) {
     return width == WidthOf(size) && height == HeightOf(size, system);
   };
 
   // A picture of half the height is taken as it is and described as the whole one it stands for.
-  SourceSize& wanted = compressor->sourceSize;
-  wanted = SourceSize::kFull;
-  for (const SourceSize half : {SourceSize::kHalfHeight, SourceSize::kHalf})
+  PictureSize& wanted = compressor->sourceSize;
+  wanted = PictureSize::kFull;
+  for (const PictureSize half : {PictureSize::kField, PictureSize::kHalf})
     if (isGiven(half)) {
       wanted = half;
       description.width = kPictureWidth;

@@ -19,18 +19,4 @@ struct DecodedSegment {
   DecodedMacroblock macroblocks[kSegmentBlocks];
 };
 
-// How much of the picture is reconstructed.
-enum class PictureSize : u8 {
-  kFull,
-  kField,  // the lines of the first field
-  kHalf,   // the same at half the width, from the lowest frequencies only
-};
-
-constexpr int WidthOf(PictureSize size) {
-  return size == PictureSize::kHalf ? kPictureWidth / 2 : kPictureWidth;
-}
-constexpr int HeightOf(PictureSize size, System system) {
-  return size == PictureSize::kFull ? PictureHeight(system) : PictureHeight(system) / 2;
-}
-
 }  // namespace dv

@@ -28,14 +28,14 @@ constexpr Effort EffortFor(int quality) {
   return {QuantChoice::kFixed, 0, 10, true, true};
 }
 
-PictureTransform TransformFor(SourceSize size, bool reduced) {
-  if (reduced || size == SourceSize::kHalf) return PictureTransform::kFieldReduced;
-  return size == SourceSize::kHalfHeight ? PictureTransform::kField : PictureTransform::kAdaptive;
+PictureTransform TransformFor(PictureSize size, bool reduced) {
+  if (reduced || size == PictureSize::kHalf) return PictureTransform::kFieldReduced;
+  return size == PictureSize::kField ? PictureTransform::kField : PictureTransform::kAdaptive;
 }
 
 Source FirstField(Source source) {
   source.rowBytes *= 2;
-  source.size = SourceSize::kHalfHeight;
+  source.size = PictureSize::kField;
   return source;
 }
 
@@ -59,7 +59,7 @@ bool Encoder::Compress(const Source& picture, int quality, PictureFlags flags,
     coloursGamma_ = picture.gamma;
   }
   const Effort effort = EffortFor(quality);
-  const bool takesField = effort.oneField && picture.size == SourceSize::kFull;
+  const bool takesField = effort.oneField && picture.size == PictureSize::kFull;
   const Source source = takesField ? FirstField(picture) : picture;
   const PictureTransform transform = TransformFor(source.size, effort.reduced);
 

@@ -24,7 +24,7 @@ std::vector<u8> RandomPicture(int lines) {
 }
 
 std::vector<u8> Compress(Encoder& encoder, std::span<const u8> picture, int quality,
-                         SourceSize size = SourceSize::kFull) {
+                         PictureSize size = PictureSize::kFull) {
   std::vector<u8> frame(FrameBytes(System::k525x60));
   const Source source{picture, kRowBytes, SourceFormat::k2vuy, size};
   EXPECT_TRUE(encoder.Compress(source, quality, {}, frame));
@@ -77,7 +77,7 @@ TEST(DvEncoder, PicturesComeBackFromTwoDecoders) {
       SCOPED_TRACE(testing::Message() << "quality " << c.quality << " grain " << c.grain);
       const std::vector<u8> picture = TestPicture(variant.system, c.grain);
       const std::vector<u8> as2vuy = As2vuy(picture);
-      const Source source{as2vuy, kRowBytes, SourceFormat::k2vuy, SourceSize::kFull};
+      const Source source{as2vuy, kRowBytes, SourceFormat::k2vuy, PictureSize::kFull};
       std::vector<u8> frame(FrameBytes(variant.system));
       ASSERT_TRUE(Encoder(variant).Compress(source, c.quality, {}, frame));
 
@@ -116,7 +116,7 @@ TEST(DvEncoder, TakesOneFieldBelowHalfTheQuality) {
     Encoder a(kNtsc), b(kNtsc), c(kNtsc);
     const std::vector<u8> frame = Compress(a, picture, quality);
     EXPECT_EQ(frame == Compress(b, otherSecondField, quality), quality < 512);
-    EXPECT_EQ(frame == Compress(c, firstField, quality, SourceSize::kHalfHeight), quality < 512);
+    EXPECT_EQ(frame == Compress(c, firstField, quality, PictureSize::kField), quality < 512);
   }
 }
 
@@ -125,7 +125,7 @@ TEST(DvEncoder, RefusesBuffersOfTheWrongSize) {
   const auto compress = [&](std::size_t pictureBytes, std::size_t frameBytes) {
     std::vector<u8> frame(frameBytes);
     const Source source{std::span(picture).first(pictureBytes), kRowBytes, SourceFormat::k2vuy,
-                        SourceSize::kFull};
+                        PictureSize::kFull};
     return Encoder(kNtsc).Compress(source, 1023, {}, frame);
   };
   EXPECT_TRUE(compress(picture.size(), 120000));

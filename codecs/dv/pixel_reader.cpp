@@ -165,14 +165,14 @@ u8* WidenBytes(const u8* from, u8* to) {
 template <class Format>
 void FetchMacroblock(const Source& source, Sampling sampling, const ColourTables& colours,
                      MacroblockPlace place, MacroblockCoding& macroblock) {
-  const int down = source.size == SourceSize::kFull ? 1 : 2;
-  const int across = source.size == SourceSize::kHalf ? 2 : 1;
+  const int down = source.size == PictureSize::kFull ? 1 : 2;
+  const int across = source.size == PictureSize::kHalf ? 2 : 1;
   Window window{
       &source.pixels[place.y / down * source.rowBytes + place.x / across * Format::kPixelBytes],
       source.rowBytes, 8 / down};
 
   std::array<u8, 32 * 4 * 4> widened;
-  if (source.size == SourceSize::kHalf) {
+  if (source.size == PictureSize::kHalf) {
     const bool twoAboveTwo = sampling == Sampling::k420 || place.folded;
     const int lines = window.blockLines * (twoAboveTwo ? 2 : 1);
     const int rowBytes = (twoAboveTwo ? 16 : 32) * Format::kPixelBytes;

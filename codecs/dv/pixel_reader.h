@@ -3,6 +3,7 @@
 #include <span>
 
 #include "codecs/dv/colour_tables.h"
+#include "codecs/dv/picture_size.h"
 #include "codecs/dv/segment_coding.h"
 
 // Reads the pixels of the encoder's source picture.
@@ -19,26 +20,13 @@ constexpr std::size_t BytesPerPixel(SourceFormat format) {
   return format == SourceFormat::k2vuy ? 2 : 4;
 }
 
-enum class SourceSize : u8 {
-  kFull,
-  kHalfHeight,  // the lines of one field, which stand for both
-  kHalf,        // the same, and half as wide
-};
-
-constexpr int WidthOf(SourceSize size) {
-  return size == SourceSize::kHalf ? kPictureWidth / 2 : kPictureWidth;
-}
-constexpr int HeightOf(SourceSize size, System system) {
-  return size == SourceSize::kFull ? PictureHeight(system) : PictureHeight(system) / 2;
-}
-
 inline constexpr Fixed kDefaultGamma = 0x28000;  // 2.5
 
 struct Source {
   std::span<const u8> pixels;
   std::size_t rowBytes;
   SourceFormat format;
-  SourceSize size;
+  PictureSize size;
   Fixed gamma = kDefaultGamma;  // of RGB pixels
 };
 

@@ -12,16 +12,16 @@ namespace {
 
 constexpr SourceFormat kFormats[] = {SourceFormat::kArgb, SourceFormat::k2vuy, SourceFormat::kV408,
                                      SourceFormat::kR408};
-constexpr SourceSize kSizes[] = {SourceSize::kFull, SourceSize::kHalfHeight, SourceSize::kHalf};
+constexpr PictureSize kSizes[] = {PictureSize::kFull, PictureSize::kField, PictureSize::kHalf};
 
 // Reads single pixels of a random picture and forms samples by their definition.
 class RandomPicture {
  public:
-  RandomPicture(SourceFormat format, SourceSize size, const ColourTables& colours)
+  RandomPicture(SourceFormat format, PictureSize size, const ColourTables& colours)
       : colours_(colours),
-        halfWidth_(size == SourceSize::kHalf),
+        halfWidth_(size == PictureSize::kHalf),
         rowBytes_((halfWidth_ ? 360 : 720) * BytesPerPixel(format) + 12),
-        bytes_(rowBytes_ * (size == SourceSize::kFull ? 576 : 288)),
+        bytes_(rowBytes_ * (size == PictureSize::kFull ? 576 : 288)),
         source_{bytes_, rowBytes_, format, size} {
     std::mt19937 random(7);
     std::ranges::generate(bytes_, [&] { return static_cast<u8>(random()); });
@@ -88,13 +88,13 @@ TEST(DvPixelReader, FillsBlocksFromEveryFormatAndSize) {
       {{0, 0, false}, {704, 560, false}, {16, 16, false}, {352, 288, false}, {688, 0, false}}};
   for (const Sampling sampling : {Sampling::k411, Sampling::k420})
     for (const SourceFormat format : kFormats)
-      for (const SourceSize size : kSizes) {
+      for (const PictureSize size : kSizes) {
         const RandomPicture picture(format, size, colours);
         const auto& places = sampling == Sampling::k411 ? places411 : places420;
         SegmentCoding segment{};
         FetchSegment(picture.AsSource(), sampling, colours, places, segment);
 
-        const bool oneField = size != SourceSize::kFull;
+        const bool oneField = size != PictureSize::kFull;
         const int lines = oneField ? 4 : 8;
         for (int m = 0; m < kSegmentBlocks; ++m) {
           const int left = places[m].x, top = places[m].y / (oneField ? 2 : 1);
@@ -131,15 +131,15 @@ TEST(DvPixelReader, FillsBlocksFromEveryFormatAndSize) {
 
 TEST(DvPixelReader, RefusesSourcesThatEndEarly) {
   std::vector<u8> bytes(360 * 4 * 240);
-  const auto complete = [&](std::size_t size, std::size_t rowBytes, SourceSize sourceSize) {
+  const auto complete = [&](std::size_t size, std::size_t rowBytes, PictureSize sourceSize) {
     return IsComplete({std::span(bytes).first(size), rowBytes, SourceFormat::kArgb, sourceSize},
                       System::k525x60);
   };
-  EXPECT_TRUE(complete(bytes.size(), 360 * 4, SourceSize::kHalf));
-  EXPECT_FALSE(complete(bytes.size() - 1, 360 * 4, SourceSize::kHalf));
-  EXPECT_FALSE(complete(bytes.size(), 361 * 4, SourceSize::kHalf));
-  EXPECT_FALSE(complete(bytes.size(), 720 * 4, SourceSize::kHalfHeight));
-  EXPECT_FALSE(complete(bytes.size(), 0xFFFFFFFF, SourceSize::kHalf));
+  EXPECT_TRUE(complete(bytes.size(), 360 * 4, PictureSize::kHalf));
+  EXPECT_FALSE(complete(bytes.size() - 1, 360 * 4, PictureSize::kHalf));
+  EXPECT_FALSE(complete(bytes.size(), 361 * 4, PictureSize::kHalf));
+  EXPECT_FALSE(complete(bytes.size(), 720 * 4, PictureSize::kField));
+  EXPECT_FALSE(complete(bytes.size(), 0xFFFFFFFF, PictureSize::kHalf));
 }
 
 TEST(DvColourTables, GiveVideoRangeValues) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "codecs/dv/decoded_segment.h"
+#include "codecs/dv/picture_size.h"
 #include "codecs/dv/pixel_format.h"
 
 namespace dv {

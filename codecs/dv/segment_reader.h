@@ -3,6 +3,7 @@
 #include <span>
 
 #include "codecs/dv/decoded_segment.h"
+#include "codecs/dv/picture_size.h"
 
 namespace dv {
 
