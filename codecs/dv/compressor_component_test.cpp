@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "codecs/dv/decoder.h"
+#include "codecs/dv/encoder.h"
 #include "host/atom_containers.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
@@ -110,6 +111,28 @@ TEST_F(DvCompressor, CompressesEveryFormatThroughTheHost) {
       for (std::size_t i = 0; i < decoded.size(); ++i)
         ASSERT_NEAR(decoded[i], expected[i % 4], 1) << c.format << ' ' << i;
     }
+}
+
+TEST_F(DvCompressor, TakesSmallPicturesAndItsSettingsIntoTheFrame) {
+  const u8 on = 1;
+  Open('dvc ');
+  CallComponentSetProperty(codec_, 'dvco', '16x9', 1, &on);
+  CallComponentSetProperty(codec_, 'dvco', 'prog', 1, &on);
+  Encoder encoder(*VariantOf('dvc '));
+  for (const PictureSize size : {PictureSize::kField, PictureSize::kHalf}) {
+    FlatPicture picture('2vuy', {}, static_cast<i16>(WidthOf(size)), 240);
+    for (std::size_t i = 0; i < picture.pixels.size(); ++i)
+      picture.pixels[i] = static_cast<u8>(i * i >> 10);
+    FrameCompressRequest request = PreCompress(picture.map);
+    std::vector<u8> frame(120000), expected(120000);
+    request.data = frame.data();
+    request.spatialQuality = 1023;
+    EXPECT_EQ(CallImageCodecBandCompress(codec_, &request), kSuccess);
+
+    const Source source{picture.pixels, picture.pixels.size() / 240, SourceFormat::k2vuy, size};
+    encoder.Compress(source, 1023, {.progressive = true, .wide = true}, expected);
+    EXPECT_EQ(frame, expected);
+  }
 }
 
 TEST_F(DvCompressor, AsksForPicturesThatItCanCompress) {
