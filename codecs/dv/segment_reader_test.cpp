@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <string>
 #include <string_view>
 
 #include "codecs/dv/inverse_dct.h"
 #include "codecs/dv/inverse_weights.h"
+#include "codecs/dv/luma_map.h"
 #include "support/bit_writer.h"
 
 namespace dv {
@@ -87,13 +89,19 @@ TEST(DvSegmentReader, SharesSpareBitsUnlessABlockWasReplaced) {
   }
 }
 
-// Valid codes, but coefficients that no picture gives: what they make must stay a sample.
-TEST(DvSegmentReader, ImpossibleAmplitudesStayInRange) {
+// Valid codes, but coefficients that no picture gives: samples far out of range.
+TEST(DvSegmentReader, ImpossibleAmplitudesStillGiveLevels) {
   SegmentBytes bytes(0);
   bytes.SetArea(0, 0, "011111111 0 00" + Repeat(5, "1111111 11111111 0") + "0110");
   DecodedBlock block = bytes.Read().macroblocks[0][0];
   InverseDct(block, PictureSize::kFull);
-  for (const i16 sample : block.values) EXPECT_LE(std::abs(sample), 512);
+  const auto [least, most] = std::ranges::minmax(block.values);
+  EXPECT_LT(least, -256);
+  EXPECT_GT(most, 500);
+  DecodedBlock levels = block;
+  LumaMap(PixelFormat::k2vuy, 1).Apply(levels.values);
+  for (int i = 0; i < 64; ++i)
+    EXPECT_EQ(levels.values[i], std::clamp<i16>(block.values[i], 1, 254));
 }
 
 }  // namespace
