@@ -116,5 +116,17 @@ TEST(DvRateControl, MakesEverySegmentFit) {
     }
 }
 
+// Large coefficients take class 3 in any case. These fit at the coarsest QNO, but not always at the
+// next, from which the search then has to step back.
+TEST(DvRateControl, FindsWhatFitsAmongLargeCoefficients) {
+  constexpr RateState kCoarsest = 12;
+  std::mt19937 random(4);
+  for (int round = 0; round < 300; ++round) {
+    SegmentCoding segment = SegmentOf(20, [&](int) { return random() % 6 == 0 ? 700 : 0; });
+    SearchQuant(segment, kCoarsest);
+    ASSERT_GE(segment.bitsLeft, 0);
+  }
+}
+
 }  // namespace
 }  // namespace dv
