@@ -75,6 +75,14 @@ class DvCompressor : public HostTest {
     return value;
   }
 
+  template <class T>
+  T Property(FourCC id) {
+    T value{};
+    EXPECT_EQ(CallComponentGetProperty(codec_, 'imco', id, sizeof value, &value, nullptr),
+              kSuccess);
+    return value;
+  }
+
   Instance codec_ = 0;
   OwnedHandle description_;
   BandCapabilities capabilities_{};
@@ -167,13 +175,13 @@ TEST_F(DvCompressor, AsksForPicturesThatItCanCompress) {
 
 TEST_F(DvCompressor, DescribesThePictureAsItsSettingsSay) {
   using Pair = std::array<u32, 2>;
+  using Fractions = std::array<u32, 8>;
   Open('dvcp');
   const FlatPicture picture('2vuy', {}, 720, 576);
   PreCompress(picture.map);
   EXPECT_EQ(Described<Pair>('pasp'), (Pair{59, 54}));
   EXPECT_EQ((Described<std::array<u8, 2>>('fiel')), (std::array<u8, 2>{2, 14}));
-  EXPECT_EQ((Described<std::array<u32, 8>>('clap')),
-            (std::array<u32, 8>{41472, 59, 576, 1, 0, 1, 0, 1}));
+  EXPECT_EQ(Described<Fractions>('clap'), (Fractions{41472, 59, 576, 1, 0, 1, 0, 1}));
   EXPECT_EQ((Described<std::array<u16, 5>>('nclc')),
             (std::array<u16, 5>{'nclc' & 0xFFFF, 'nclc' >> 16, 5, 1, 6}));
 
@@ -183,6 +191,12 @@ TEST_F(DvCompressor, DescribesThePictureAsItsSettingsSay) {
   PreCompress(picture.map);
   EXPECT_EQ(Described<Pair>('pasp'), (Pair{118, 81}));
   EXPECT_EQ((Described<std::array<u8, 2>>('fiel')), (std::array<u8, 2>{1, 0}));
+
+  EXPECT_EQ(Property<Pair>('enpa'), Described<Pair>('pasp'));
+  EXPECT_EQ(Property<Fractions>('encl'), Described<Fractions>('clap'));
+  EXPECT_EQ(Property<u16>('enfi'), Described<u16>('fiel'));
+  EXPECT_EQ(Property<u32>('enwi'), 720u);
+  EXPECT_EQ(Property<u32>('enhe'), 576u);
 }
 
 TEST_F(DvCompressor, WritesNoFrameIntoASmallBuffer) {

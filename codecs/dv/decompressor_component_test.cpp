@@ -224,6 +224,11 @@ TEST_F(DvDecompressor, DescribesItsVariant) {
     }
   }
   EXPECT_EQ(CallCompressedSize(codec_, description_.Get(), 0, 0, 0, nullptr), kBadParameter);
+  u32 chunkSize = 0, alignment = 0;
+  EXPECT_EQ(CallImageCodecGetBufferRequirements(codec_, nullptr, 0, 0, &chunkSize, &alignment),
+            kSuccess);
+  EXPECT_EQ(chunkSize, 0x100000u);
+  EXPECT_EQ(alignment, 512u);
   EXPECT_EQ(CallComponentCanDo(codec_, 40), 1);
   EXPECT_EQ(CallComponentCanDo(codec_, -6), 1) << "the base codec's answer";
   EXPECT_EQ(CallComponentCanDo(codec_, -5), 0);
