@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "codecs/dv/encoder.h"
-#include "codecs/dv/forward_dct.h"
+#include "codecs/dv/encoder/encoder.h"
+#include "codecs/dv/encoder/forward_dct.h"
 #include "codecs/dv/libdv_reference.h"
 
 // DV frames compressed in a second, beside libdv on the same pictures; grain makes them harder.

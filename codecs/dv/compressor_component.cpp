@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "codecs/codec_request.h"
-#include "codecs/dv/encoder.h"
+#include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
 #include "host/atom_containers.h"

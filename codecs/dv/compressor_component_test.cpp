@@ -1,8 +1,8 @@
 #include <string>
 #include <vector>
 
-#include "codecs/dv/decoder.h"
-#include "codecs/dv/encoder.h"
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/dv/encoder/encoder.h"
 #include "host/atom_containers.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"

@@ -1,6 +1,6 @@
-#include "codecs/dv/decoder.h"
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/dv/decoder/line_blend.h"
 #include "codecs/dv/libdv_reference.h"
-#include "codecs/dv/line_blend.h"
 #include "codecs/test_decompressor.h"
 #include "codecs/test_frame_feeder.h"
 

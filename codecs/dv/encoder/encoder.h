@@ -1,0 +1,24 @@
+#pragma once
+
+#include "codecs/dv/encoder/pixel_reader.h"
+#include "codecs/dv/frame_headers.h"
+
+namespace dv {
+
+// Compresses pictures, one after the other, to frames of one variant.
+class Encoder {
+ public:
+  explicit Encoder(Variant variant) : variant_(variant) {}
+
+  // Compresses one picture at a quality of 0 to 1023. Answers false, with nothing done, when the
+  // source has too few pixels or the frame is not FrameBytes() long.
+  bool Compress(const Source& source, int quality, PictureFlags flags, std::span<u8> frame);
+
+ private:
+  Variant variant_;
+  ColourTables colours_;
+  Fixed coloursGamma_ = 0;  // that they are built for
+  int frameCounter_ = 0;
+};
+
+}  // namespace dv
