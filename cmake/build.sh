@@ -1,8 +1,10 @@
-# build PRESET: configures and builds. Only the tail of what was said is shown, and only on failure.
+# build PRESET [TARGET]: configures and builds, everything when no target is given. Only the tail of
+# what was said is shown, and only on failure.
 build() {
   echo "Building $1"
   mkdir -p "build/$1"
-  if ! { cmake --preset "$1" && cmake --build --preset "$1"; } >"build/$1/build.log" 2>&1; then
+  if ! { cmake --preset "$1" && cmake --build --preset "$1" ${2:+--target "$2"}; } \
+         >"build/$1/build.log" 2>&1; then
     tail -n 40 "build/$1/build.log" >&2
     echo "The build failed; build/$1/build.log has all of it." >&2
     exit 1

@@ -1,8 +1,11 @@
-# Installs what the build needs and this machine lacks. Sourced by ./run and ./test.
+# Installs what the build needs and this machine lacks. Sourced by ./run, ./test and ./fuzz.
 packages="g++ cmake ninja-build zlib1g-dev libgtest-dev libbenchmark-dev
   libjpeg-dev libdv4-dev libsndfile1-dev sox python3-pil"
 if [ "${WITH_WINDOWS:-}" ]; then
   packages="$packages g++-mingw-w64-i686-posix libz-mingw-w64-dev"
+fi
+if [ "${WITH_FUZZING:-}" ]; then
+  packages="$packages clang-16 libclang-rt-16-dev"
 fi
 
 missing=""

@@ -38,6 +38,12 @@ COMPONENT_CALL(1, CallStdCompressionRunDialog,
                ComponentResult(Instance settings, StdCParamRecord* record, Point where,
                                StdCClientFilterProc filter, StdCHookProc hook, void* refCon,
                                PString customName));
+// Moves the rectangle, or that of a 'DLOG' resource, to where; (-1, -1) centres it on the main
+// screen and (-2, -2) on the best one, and the top left comes back in where.
+COMPONENT_CALL(2, CallStdCompressionPositionRect,
+               ComponentResult(Instance settings, Rect* rect, Point* where));
+COMPONENT_CALL(3, CallStdCompressionPositionDialog,
+               ComponentResult(Instance settings, i16 dialogId, Point* where));
 // Picture for the dialog's preview, not copied, released by the caller after the dialog; rect 0 =
 // whole frame, an empty rect or picture 0 removes the test image (result 0); -1 for an empty
 // picture or frame; flags as passed (7, 2).
@@ -51,6 +57,8 @@ COMPONENT_CALL(5, CallStdCompressionSetTestImageFile,
 COMPONENT_CALL(6, CallStdCompressionSetTestImagePixMap,
                ComponentResult(Instance settings, PixMapHandle pixMap, const Rect* rect,
                                i16 flags));
+// The rectangle of the best screen.
+COMPONENT_CALL(7, CallStdCompressionBestScreenRect, ComponentResult(Instance settings, Rect* rect));
 // Adds a client's entry to the compressor list, the first non-empty name counts; codecType 0 clears
 // an existing client list; -50 without a usable name, -108.
 COMPONENT_CALL(8, CallStdCompressionAddListEntry,
@@ -59,6 +67,16 @@ COMPONENT_CALL(8, CallStdCompressionAddListEntry,
 // Runs the settings dialog of image, sound or audio settings; only 0 means accepted. Cancel is 1
 // from StdC and StdVideo, -128 from StdSound1 and StdAudio.
 COMPONENT_CALL(10, CallStdCompressionRequestImageSettings, ComponentResult(Instance settings));
+// Compresses one image; area 0 = the whole map. Description and data are new handles of the caller.
+// An instance without settings asks for some, for this one call: 1 = the user cancelled. So with
+// pictures and with open picture files, of which the destination is written anew.
+COMPONENT_CALL(11, CallStdCompressionCompressImage,
+               ComponentResult(Instance settings, PixMapHandle source, const Rect* area,
+                               ImageDescHandle* description, Handle* data));
+COMPONENT_CALL(12, CallStdCompressionCompressPicture,
+               ComponentResult(Instance settings, PictureHandle source, PictureHandle destination));
+COMPONENT_CALL(13, CallStdCompressionCompressPictureFile,
+               ComponentResult(Instance settings, i16 source, i16 destination));
 // Runs the sequence settings dialog; 0 accepted, 1 cancelled, StdC also errors (StdVideo answers 0
 // for those too).
 COMPONENT_CALL(14, CallStdCompressionRequestSequenceSettings, ComponentResult(Instance settings));
@@ -115,6 +133,12 @@ COMPONENT_CALL(27, CallStdCompressionGetSettingsAtoms,
 // container stays the caller's.
 COMPONENT_CALL(28, CallStdCompressionSetSettingsAtoms,
                ComponentResult(Instance settings, AtomContainer container));
+// As CallStdCompressionSequenceFrame, but without waiting: the procedure gets the frame's status
+// and both bits. 0 is the status of the start; after an error the procedure is not called.
+COMPONENT_CALL(29, CallStdCompressionSequenceFrameAsync,
+               ComponentResult(Instance settings, PixMapHandle source, const Rect* area,
+                               Handle* data, u32* size, i16* notKey,
+                               const CodecCompletionRecord* completion));
 // Runs the stored pending call once and clears it; 0.
 COMPONENT_CALL(30, CallStdCompressionRunPendingCompletion, ComponentResult(Instance settings));
 // New options object built from the settings, released by the caller; -50 for null or when bit

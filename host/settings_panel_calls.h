@@ -2,6 +2,7 @@
 
 #include "host/component_call.h"
 #include "host/dialogs.h"
+#include "host/movies.h"
 
 // A client is any component that shows StdC's items in its own dialog; the owner is the component
 // behind it. Selectors 1001 to 1012 for the client, 1101 and 1102 for the owner: apart from each
@@ -15,6 +16,21 @@ struct PanelOwnerCompressor {
   u8 name[64], alternativeName[64];
   u32 depthFlags, capabilityFlags, unused;
 };
+
+// ---- What the client asks of StdC ----
+
+// The item list of the panel, a new handle of the client.
+COMPONENT_CALL(512, CallSettingsPanelGetItems, ComponentResult(Instance settings, Handle* items));
+// The settings as user data of the client, and back. The last value is not used.
+COMPONENT_CALL(521, CallSettingsPanelToUserData,
+               ComponentResult(Instance settings, Instance client, UserData* userData, u32 unused));
+COMPONENT_CALL(522, CallSettingsPanelFromUserData,
+               ComponentResult(Instance settings, Instance client, UserData userData));
+// The same item list for a kind whose h is -1 or -2; other kinds are refused.
+COMPONENT_CALL(525, CallSettingsPanelGetItemsOfKind,
+               ComponentResult(Instance settings, Handle* items, const Point* kind));
+
+// ---- What StdC asks of the client and its owner ----
 
 // The component that owns the client.
 COMPONENT_CALL(1001, CallPanelClientGetOwner, ComponentResult(Instance client, Instance* owner));

@@ -28,3 +28,13 @@ HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));
 HOST_ROUTINE(0x7F000A, StandInReadCompressionOption,
              Status(struct CompressionOptionsRecord* options, FourCC propertyClass, FourCC id,
                     u32 size, void* value));
+// The folder in which a compression session would store its passes.
+HOST_ROUTINE(0x7F000B, StandInPassFolder, const char*(struct MultiPassStorageRecord* storage));
+// Compressed frames whose client gave a completion procedure are completed by HostSequenceTask, the
+// source first, then the destination; 0 completes them at once again.
+HOST_ROUTINE(0x7F000C, StandInCompleteFramesLater, void(Bool8 on));
+// The container that HostAtomContainerLock hands out, which stays the test's; 0 = none.
+HOST_ROUTINE(0x7F000D, StandInSetPreferences, void(AtomContainer container));
+// What HostComponentFetchPublicResource gives of a component; none publishes anything by itself.
+HOST_ROUTINE(0x7F000E, StandInPublishResource,
+             void(Component component, FourCC type, i16 id, u32 size, const void* bytes));

@@ -1,5 +1,6 @@
 #include "codecs/audio/sound_component.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "host/memory.h"
@@ -75,6 +76,11 @@ ComponentResult SoundComponent::PullSource() {
   return result;
 }
 
+void SoundComponent::LimitHeldFrames(u32 packetFrames, u32 packetBytes) {
+  if (const u32* const bytes = BytesLeftIn(held))
+    held->sampleCount = std::min(held->sampleCount, *bytes / packetBytes * packetFrames);
+}
+
 ComponentResult SoundComponent::PassOn(SoundBufferRecord** record) {
   *record = std::exchange(held, nullptr);
   return 0;
@@ -102,6 +108,13 @@ void SoundComponent::DescribeOutput() {
   output.flags = held->flags & ~kExtendedRecord;
   output.channels = held->channels;
   output.sampleRate = held->sampleRate;
+}
+
+u32* BytesLeftIn(SoundBufferRecord* record) {
+  constexpr u32 kHasBufferSize = 2;
+  if (!(record->flags & kExtendedRecord)) return nullptr;
+  auto* const extended = reinterpret_cast<ExtendedSoundBufferRecord*>(record);
+  return extended->extendedFlags & kHasBufferSize ? &extended->bufferSize : nullptr;
 }
 
 std::span<const u8> WaveChainBytes(const void* chain) {

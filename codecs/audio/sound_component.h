@@ -51,6 +51,9 @@ class SoundComponent {
   ComponentResult SourceSetRequestOutput(Instance source);
   // Pulls the source's next record into held, which stays null when there is none.
   ComponentResult PullSource();
+  // The held record's count may come from a file. Lowers it to the whole packets in the buffer, if
+  // the record tells how large that is.
+  void LimitHeldFrames(u32 packetFrames, u32 packetBytes);
   // Hands out the held record itself: a sound that needs no conversion, or its end.
   ComponentResult PassOn(SoundBufferRecord** record);
   ComponentResult HandOut(u8* buffer, u32 frames, SoundBufferRecord** record);
@@ -60,6 +63,9 @@ class SoundComponent {
   // Takes over the held record's flags, channels and rate.
   void DescribeOutput();
 };
+
+// Where a record says how many bytes are left in its buffer; null when it doesn't.
+u32* BytesLeftIn(SoundBufferRecord* record);
 
 // The bytes behind the pointer of a 'wave' setting, which has no length: those of its handle, or as
 // many as any chain may have.

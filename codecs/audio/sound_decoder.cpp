@@ -17,6 +17,7 @@ ComponentResult SoundDecoder::GetSourceData(SoundBufferRecord** record) {
       held = nullptr;
       return error;
     }
+    LimitHeldFrames(packet_.samplesPerPacket, packet_.bytesPerFrame);
   } while (held->sampleCount < packet_.samplesPerPacket);
 
   const u32 heldPackets = held->sampleCount / packet_.samplesPerPacket;

@@ -133,9 +133,8 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
   const struct {
     FourCC code;
     int fileFormat;
-    u32 framesAt;
-  } cases[] = {{kIma, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, 18},
-               {kMsAdpcm, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, 18}};
+  } cases[] = {{kIma, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM},
+               {kMsAdpcm, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM}};
   for (const auto& c : cases)
     for (const u16 channels : {1, 2}) {
       const std::vector<i16> sound = LivelySound(20000, channels);
@@ -143,7 +142,7 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
       file.Write(c.fileFormat, channels, sound);
       const WaveParts wave = PartsOf(file.Bytes());
       const u32 blockBytes = LoadLittle<u16>(&wave.format[12]);
-      const u32 blockFrames = LoadLittle<u16>(&wave.format[c.framesAt]);
+      const u32 blockFrames = LoadLittle<u16>(&wave.format[18]);
 
       HostComponentCloseInstance(component);
       OpenChain('sdec', c.code);
@@ -164,6 +163,51 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
     }
 }
 
+// Chains that end with zeros, or with less than the last atom says.
+TEST_F(SoundDecoder, UsesWhatStandsBeforeDamage) {
+  OpenChain('sdec', 'in24');
+  EXPECT_EQ(SetWave(FromHex("0000000a656e64610001"
+                            "0000000000000000")),
+            kBadAtom);
+  source.Add('in24', 1, 16, 1, {0, 0x34, 0x12});
+  EXPECT_EQ(PullAll(), FromHex("3412"));
+
+  HostComponentCloseInstance(component);
+  OpenChain('sdec', kIma);
+  EXPECT_EQ(SetWave(FromHex("000000186d730011"
+                            "1100020080bb00000000000000010400"
+                            "0000001078787878")),
+            kBadAtom);
+  PacketFormatInfo info{};
+  CallSoundComponentGetInfo(component, 0, 'cmfa', &info);
+  EXPECT_EQ(info.samplesPerPacket, 249);
+}
+
+TEST_F(SoundDecoder, HandsOutAsManyBlocksAsFitACall) {
+  const struct {
+    FourCC code;
+    u16 channels, blockBytes, blockFrames;
+    u32 given;
+  } cases[] = {{kIma, 1, 1024, 2041, 2041},
+               {kIma, 2, 256, 249, 8 * 249},
+               {kMsAdpcm, 1, 256, 500, 4 * 500},
+               {kMsAdpcm, 2, 1024, 1012, 2 * 1012},
+               {kMsAdpcm, 1, 2048, 4084, 4084}};  // more than a call's usual frames in one block
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.blockFrames);
+    HostComponentCloseInstance(component);
+    OpenChain('sdec', c.code);
+    Bytes record(22);
+    StoreLittle(&record[2], c.channels);
+    StoreLittle(&record[12], c.blockBytes);
+    StoreLittle(&record[14], u16{4});
+    StoreLittle(&record[18], c.blockFrames);
+    EXPECT_EQ(SetWaveFormat(c.code, record), 0);
+    source.Add(c.code, c.channels, 16, 10u * c.blockFrames, Bytes(10 * c.blockBytes));
+    EXPECT_EQ(Pull().sampleCount, c.given);
+  }
+}
+
 TEST_F(SoundDecoder, BlocksMustFitTheSourcesChannelsAndTheOutput) {
   for (const FourCC code : {kIma, kMsAdpcm}) {
     HostComponentCloseInstance(component);
@@ -180,6 +224,22 @@ TEST_F(SoundDecoder, BlocksMustFitTheSourcesChannelsAndTheOutput) {
     StoreLittle(&record[18], u16{16000});
     EXPECT_EQ(SetWaveFormat(code, record), kBadSoundFormat);
     EXPECT_EQ(SetWaveFormat('frma', FromHex("666c3332")), kBadSoundFormat);
+  }
+}
+
+// Counts come from files. Where the source tells how many bytes there are, those decide.
+TEST_F(SoundDecoder, TakesNoMoreThanTheSourcesBufferHolds) {
+  const struct {
+    FourCC format;
+    u32 counted, held, bytes;
+  } cases[] = {{kIma, 2 * 2041, 2041, 1500}, {kMsAdpcm, 500, 0, 255}, {'in24', 1000, 7, 23}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.bytes);
+    HostComponentCloseInstance(component);
+    OpenChain('sdec', c.format);
+    RequestOutput('sowt', 16);
+    source.Add(c.format, 1, 16, c.counted, Bytes(c.bytes), 0x4000);
+    EXPECT_EQ(PullAll().size(), 2 * c.held);
   }
 }
 

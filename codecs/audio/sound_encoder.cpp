@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "support/byte_order.h"
+
 namespace audio {
 namespace {
 
@@ -36,6 +38,7 @@ ComponentResult SoundEncoder::GetSourceData(SoundBufferRecord** record) {
       if (made > 0) break;
       if (const ComponentResult error = SetUp()) return error;
     }
+    LimitHeldFrames(1, frameBytes_);
     DescribeOutput();
     output.sampleSize = held->sampleSize;
 
@@ -83,7 +86,18 @@ std::span<const u8> SoundEncoder::TakeFrames(u32 frames) {
   const std::span<const u8> taken(held->buffer, frames * frameBytes_);
   held->buffer += taken.size();
   held->sampleCount -= frames;
-  return taken;
+  return InNativeForm(taken);
+}
+
+// 'twos' is big-endian. Both it and 'sowt' are signed in 8 bits, where 'raw ' is not.
+std::span<const u8> SoundEncoder::InNativeForm(std::span<const u8> pcm) {
+  const bool is8Bit = sound_.sampleSize == 8;
+  if (sound_.format != 'twos' && !(sound_.format == 'sowt' && is8Bit)) return pcm;
+  if (is8Bit)
+    std::ranges::transform(pcm, native_.begin(), [](u8 sample) { return sample ^ 0x80; });
+  else
+    for (std::size_t i = 0; i < pcm.size(); i += 2) StoreLittle(&native_[i], LoadBig<u16>(&pcm[i]));
+  return std::span(native_).first(pcm.size());
 }
 
 std::span<u8> SoundEncoder::RoomAfter(u32 frames) {

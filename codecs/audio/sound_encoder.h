@@ -21,12 +21,14 @@ class SoundEncoder : public SoundComponent {
   // Sample sizes are those that can be converted: 8, 16 or 8 | 16.
   SoundEncoder(const PacketFormatInfo& packet, u32 framesPerCall, u16 sampleSizes);
 
-  // PCM has as many channels and bits a sample as the output record says.
+  // PCM has as many channels and bits a sample as the output record says. Samples of 8 bits have
+  // 128 as silence, those of 16 bits are in native order.
   virtual void Encode(std::span<const u8> pcm, std::span<u8> packets) = 0;
 
  private:
   ComponentResult SetUp();
   std::span<const u8> TakeFrames(u32 frames);
+  std::span<const u8> InNativeForm(std::span<const u8> pcm);
   std::span<u8> RoomAfter(u32 frames);
 
   PacketFormatInfo packet_;
@@ -37,6 +39,7 @@ class SoundEncoder : public SoundComponent {
   u32 frameBytes_ = 0;         // of that sound
 
   u32 partialFrames_ = 0;
+  std::array<u8, 4096> native_;        // samples that came in another form
   std::array<u8, 256> partialPacket_;  // up to 64 frames of two 16-bit channels
   std::array<u8, 16384> packets_;      // up to 1024 frames of two 64-bit channels
 };

@@ -60,6 +60,21 @@ TEST_F(SoundEncoder, CollectsWholePackets) {
   EXPECT_EQ(Pull().sampleCount, 64u);
 }
 
+TEST_F(SoundEncoder, KovaChannelsTakeTurnsByPacket) {
+  Bytes sound;
+  for (u8 frame = 0; frame < 12; ++frame) {
+    sound.push_back(frame < 6 ? 10 : 11);
+    sound.push_back(frame < 6 ? 20 : 21);
+  }
+  for (const auto& [format, packets] :
+       {std::pair{'KOV3', "0a0a14140b0b1515"}, {'KOV6', "0a140b15"}}) {
+    HostComponentCloseInstance(component);
+    OpenChain('scom', format);
+    source.Add('raw ', 2, 8, 12, sound);
+    EXPECT_EQ(PullAll(), FromHex(packets));
+  }
+}
+
 TEST_F(SoundEncoder, NoCallMakesMoreThanItsBufferHolds) {
   OpenChain('scom', 'KOV3');
   source.Add('raw ', 2, 8, 1024, Bytes(2048, 9));
@@ -114,6 +129,36 @@ TEST_F(SoundEncoder, ReadsSamplesOfTheSourcesSize) {
   }
 }
 
+TEST_F(SoundEncoder, ReadsSamplesAsTheirFormatSays) {
+  const struct {
+    FourCC format;
+    u16 sampleSize;
+    Bytes samples;
+  } cases[] = {{'raw ', 8, {0x92, 0x01}},
+               {'twos', 8, {0x12, 0x81}},
+               {'sowt', 8, {0x12, 0x81}},
+               {'sowt', 16, {0x12, 0x12, 0x80, 0x81}},
+               {'twos', 16, {0x12, 0x12, 0x81, 0x80}}};
+  OpenChain('scom', 'in24');
+  for (const auto& c : cases) {
+    source.Add(c.format, 1, c.sampleSize, 2, c.samples);
+    EXPECT_EQ(PullAll(), FromHex(c.sampleSize == 8 ? "121212818181" : "121212818081"))
+        << "case " << &c - cases;
+  }
+}
+
+TEST_F(SoundEncoder, ReadsBigEndianFramesThatWaitForTheirPacket) {
+  const std::vector<i16> sound = LivelySound(64, 2);
+  Bytes big = BytesOf(sound);
+  for (std::size_t i = 0; i < big.size(); i += 2) std::swap(big[i], big[i + 1]);
+  OpenChain('scom', 'ima4');
+  for (const std::size_t at : {0, 128}) source.Add('twos', 2, 16, 32, {&big[at], &big[at] + 128});
+  ImaChannel channels[2];
+  Bytes expected(2 * kIma4Bytes);
+  EncodeIma4(BytesOf(sound), channels, expected);
+  EXPECT_EQ(PullAll(), expected);
+}
+
 TEST_F(SoundEncoder, DescribesItsOutputByTheSource) {
   OpenChain('scom', 'fl32');
   source.Add('raw ', 2, 8, 1, {0, 128}, 0x4000 | 0x20);
@@ -142,6 +187,23 @@ TEST_F(SoundEncoder, FollowsASoundThatChanges) {
   EXPECT_EQ(Pull().sampleCount, 0u) << "nothing is left of the mono buffer";
 }
 
+// Clients choose a sound for an encoder by its component flags.
+TEST_F(SoundEncoder, TakesTheSoundThatItsFlagsTell) {
+  for (const FourCC format :
+       {'fl32', 'fl64', 'in24', 'in32', 'ima4', 'KOV3', 'KOV6', 'alaw', 'ulaw'}) {
+    HostComponentCloseInstance(component);
+    OpenChain('scom', format);
+    ComponentSpec spec{};
+    HostComponentGetDescription(component, &spec);
+    for (const u16 sampleSize : {8, 16}) {
+      source.Add(sampleSize == 8 ? 'raw ' : 'sowt', 2, sampleSize, 64, Bytes(256));
+      Pull();
+      const u32 needed = 0x800 | (sampleSize == 8 ? 1 : 4);
+      EXPECT_EQ(result == 0, (spec.flags & needed) == needed) << std::hex << format;
+    }
+  }
+}
+
 TEST_F(SoundEncoder, RefusesSoundThatItWouldMisread) {
   const struct {
     FourCC encoder, format;
@@ -159,6 +221,13 @@ TEST_F(SoundEncoder, RefusesSoundThatItWouldMisread) {
     source.Add(fitting == 8 ? 'raw ' : 'sowt', 1, fitting, 64, Bytes(128));
     EXPECT_GT(Pull().sampleCount, 0u) << "the next buffer is good";
   }
+}
+
+TEST_F(SoundEncoder, TakesNoMoreThanTheSourcesBufferHolds) {
+  OpenChain('scom', 'ulaw');
+  source.Add('sowt', 2, 16, 1000, Bytes(4 * 7 + 3), 0x4000);
+  source.Add('sowt', 2, 16, 5, Bytes(4 * 5), 0x4000);
+  EXPECT_EQ(PullAll().size(), 2 * (7u + 5u));
 }
 
 TEST_F(SoundEncoder, AnswersTheSourcesErrorAndEnd) {

@@ -22,18 +22,21 @@ class BlockDecoder : public SoundDecoder {
 
   ComponentResult SetInfo(FourCC type, const void* value) override {
     if (type != 'wave') return kUnknownInfo;
-    Format format = format_;
-    const Status status = ReadWaveChain(
-        WaveChainBytes(value), code, ShortAtom::kEndsChain, [&](const AtomView& atom) -> Status {
-          return atom.type == code ? readFormat(atom.data, format) : kSuccess;
-        });
-    if (status != kSuccess) return status;
-    if (format.frames * format.channels > mostSamplesPerBlock) return kBadSoundFormat;
-    Use(format);
-    return 0;
+    return ReadWaveChain(WaveChainBytes(value), code, ShortAtom::kEndsChain,
+                         [this](const AtomView& atom) -> Status {
+                           return atom.type == code ? UseRecord(atom.data) : kSuccess;
+                         });
   }
 
  private:
+  Status UseRecord(std::span<const u8> record) {
+    Format format;
+    if (const Status status = readFormat(record, format)) return status;
+    if (format.frames * format.channels > mostSamplesPerBlock) return kBadSoundFormat;
+    Use(format);
+    return kSuccess;
+  }
+
   void Use(const Format& format) {
     format_ = format;
     packet_.samplesPerPacket = static_cast<u16>(format.frames);

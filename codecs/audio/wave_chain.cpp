@@ -15,16 +15,12 @@ std::vector<u8> PcmWaveChain(FourCC format, std::endian order) {
 }
 
 Status ReadPcmWaveChain(std::span<const u8> chain, FourCC format, std::endian& order) {
-  std::endian read = order;
-  const Status status =
-      ReadWaveChain(chain, format, ShortAtom::kIsDamage, [&](const AtomView& atom) -> Status {
-        if (atom.type != 'enda') return kSuccess;
-        if (atom.data.size() < 2) return kBadAtom;
-        read = atom.data[1] != 0 ? std::endian::little : std::endian::big;
-        return kSuccess;
-      });
-  if (status == kSuccess) order = read;
-  return status;
+  return ReadWaveChain(chain, format, ShortAtom::kIsDamage, [&](const AtomView& atom) -> Status {
+    if (atom.type != 'enda') return kSuccess;
+    if (atom.data.size() < 2) return kBadAtom;
+    order = atom.data[1] != 0 ? std::endian::little : std::endian::big;
+    return kSuccess;
+  });
 }
 
 }  // namespace audio

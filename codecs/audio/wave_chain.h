@@ -37,7 +37,7 @@ Status ReadWaveChain(std::span<const u8> chain, FourCC format, ShortAtom shortAt
 // The chain of linear PCM, whose code leaves the byte order open ('enda').
 std::vector<u8> PcmWaveChain(FourCC format, std::endian order);
 
-// Reads such a chain; the order stays as it is when the chain does not give one or is refused.
+// Reads such a chain. An order that stands before damage counts: the sound would be noise without.
 Status ReadPcmWaveChain(std::span<const u8> chain, FourCC format, std::endian& order);
 
 }  // namespace audio

@@ -38,15 +38,15 @@ TEST(WaveChain, RefusesWhatIsDamagedOrMeantForAnother) {
        kSuccess, kBig},  // the end is the end
       {"0000000a656e64610001"
        "0000000c66726d6161626364",
-       kBadSoundFormat, kBig},
+       kBadSoundFormat, kLittle},                // what came before counts
       {"0000000a66726d61666c", kBadAtom, kBig},  // too short for a code
       {"00000009656e646100", kBadAtom, kBig},
       {"0000000a656e64610001"
        "0000000778787878",
-       kBadAtom, kBig},
+       kBadAtom, kLittle},
       {"0000000a656e64610001"
        "0000000978787878",
-       kBadAtom, kBig},  // beyond the bytes
+       kBadAtom, kLittle},  // beyond the bytes
       {"ffffffff656e64610001", kBadAtom, kBig},
   };
   for (const auto& c : cases) {

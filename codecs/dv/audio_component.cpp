@@ -10,14 +10,6 @@
 namespace dv {
 namespace {
 
-// Where a record says how many bytes are left in its buffer. Only some do.
-u32* BytesLeftIn(SoundBufferRecord* record) {
-  constexpr u32 kExtendedRecord = 0x4000, kHasBufferSize = 2;
-  if (!(record->flags & kExtendedRecord)) return nullptr;
-  auto* const extended = reinterpret_cast<ExtendedSoundBufferRecord*>(record);
-  return extended->extendedFlags & kHasBufferSize ? &extended->bufferSize : nullptr;
-}
-
 class AudioDecompressor final : public audio::SoundComponent {
  public:
   AudioDecompressor() : lock_(HostRuntimeLockNew()) {
@@ -84,7 +76,7 @@ class AudioDecompressor final : public audio::SoundComponent {
   // Answers how many samples of each channel it gave: none when the held record ends too early.
   u32 DecodeNextFrame() {
     // A plain record holds a frame as long as it counts samples.
-    u32* const bytesLeft = BytesLeftIn(held);
+    u32* const bytesLeft = audio::BytesLeftIn(held);
     const std::size_t available = bytesLeft ? *bytesLeft : FrameBytes(System::k625x50);
     const auto decoded = DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_);
     if (!decoded) {

@@ -1,11 +1,15 @@
 #include <algorithm>
+#include <tuple>
 
 #include "standin/areas.h"
 #include "standin/components/libraries.h"
 #include "standin/components/registry.h"
+#include "standin/controls.h"
 #include "standin/memory/heap.h"
 
 namespace {
+
+std::map<std::tuple<Component, FourCC, i16>, std::vector<u8>> published;  // resources, by tests
 
 Component NextMatch(Component previous, const ComponentSpec* search) {
   TakeInLibraries();
@@ -91,10 +95,18 @@ void ServeComponents(RoutineTable& host) {
     return instance == 0 ? kSelectorUnsupported : registry.Call(instance, block);
   });
 
-  // No component publishes any resource here.
   host.Serve(HostComponentFetchPublicResource,
-             [](Component, FourCC, i16, Handle* resource) -> Status {
+             [](Component component, FourCC type, i16 id, Handle* resource) -> Status {
                *resource = nullptr;
-               return kResourceMissing;
+               const auto found = published.find({component, type, id});
+               if (found == published.end()) return kResourceMissing;
+               *resource = heap.NewHandle(found->second.size(), false);
+               if (*resource) std::ranges::copy(found->second, heap.Contents(*resource).begin());
+               return heap.LastError();
+             });
+  host.Serve(StandInPublishResource,
+             [](Component component, FourCC type, i16 id, u32 size, const void* bytes) {
+               const u8* from = static_cast<const u8*>(bytes);
+               published[{component, type, id}].assign(from, from + size);
              });
 }

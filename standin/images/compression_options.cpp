@@ -14,6 +14,7 @@ struct CompressionOptionsRecord {
 
 // Kept in memory, whatever folder it is given.
 struct MultiPassStorageRecord {
+  TmpdRecord folder;
   i32 references = 1;
 };
 
@@ -73,12 +74,14 @@ void ServeCompressionOptions(RoutineTable& host) {
   host.Serve(HostCompressionOptionsSetFlagD, SetFlag<'D   '>);
   host.Serve(HostCompressionOptionsRelease, Release);
   host.Serve(HostMultiPassStorageNew,
-             [](u32, const TmpdRecord*, u32, u32, MultiPassStorage* storage) -> Status {
-               *storage = new MultiPassStorageRecord;
+             [](u32, const TmpdRecord* folder, u32, u32, MultiPassStorage* storage) -> Status {
+               *storage = new MultiPassStorageRecord{*folder};
                return kSuccess;
              });
   host.Serve(HostMultiPassStorageRelease, ReleaseStorage);
 
+  host.Serve(StandInPassFolder,
+             [](MultiPassStorage storage) -> const char* { return storage->folder.path; });
   host.Serve(StandInReadCompressionOption,
              [](CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                 void* value) -> Status {

@@ -44,13 +44,13 @@ PixMap PartOfMap(const PixMap& map, const Rect& rect) {
 PixelStore::PixelStore(FourCC format, i32 width, i32 height, i32 extraWidth, i32 extraHeight) {
   const i32 rowBytes = static_cast<i32>((RowLength(format, width + extraWidth) + 15) & ~15u);
   pixels_.resize(std::size_t(rowBytes) * (height + extraHeight));
-  extension_.size = sizeof extension_;
+  extension_->size = sizeof *extension_;
   map_.base = pixels_.data();
   map_.bounds = RectOfSize(width, height);
   map_.pixelSize = static_cast<i16>(BitsPerPixel(format));
   map_.pixelFormat = format;
   map_.horizontalResolution = map_.verticalResolution = 72 << 16;
-  map_.extension = &extension_;
+  map_.extension = extension_.get();
   SetRowBytes(&map_, rowBytes);
 }
 

@@ -32,7 +32,7 @@ class PixelStore {
 
  private:
   std::vector<u8> pixels_;
-  PixMapExtension extension_{};
+  std::unique_ptr<PixMapExtension> extension_ = std::make_unique<PixMapExtension>();
   PixMap map_{};
 };
 

@@ -31,7 +31,10 @@ struct CompressionSequence : ImageSequenceRecord {
   bool started = false;
   DataRateParams dataRate{};
   CodecProgressRecord progress{};
+  CodecCompletionRecord pendingCompletion{};
 };
+
+bool completeLater = false;
 
 struct DecompressionSequence : ImageSequenceRecord {
   DecompressionSequence(ImageDescHandle copy, Component codec, u32 accuracy)
@@ -62,6 +65,18 @@ Status BeginCompression(ImageSequence* sequence, PixMapHandle source, PixMapHand
   return kSuccess;
 }
 
+void CompletePendingFrame(CompressionSequence* sequence) {
+  constexpr i16 sourceDone = 1, destinationDone = 2;
+  const CodecCompletionRecord completion = std::exchange(sequence->pendingCompletion, {});
+  if (!completion.proc) return;
+  if (completeLater) {
+    completion.proc(kSuccess, sourceDone, completion.refCon);
+    completion.proc(kSuccess, destinationDone, completion.refCon);
+  } else {
+    completion.proc(kSuccess, sourceDone | destinationDone, completion.refCon);
+  }
+}
+
 Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* rect, u32 flags,
                      void* data, u32* size, u8* similarity,
                      const CodecCompletionRecord* completion) {
@@ -87,9 +102,10 @@ Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* re
   compression->framesSinceKey = keyFrame ? 0 : compression->framesSinceKey + 1;
   if (size) *size = result.size;
   if (similarity) *similarity = result.similarity;
-  constexpr i16 sourceDone = 1, destinationDone = 2;
-  if (completion && completion->proc)
-    completion->proc(kSuccess, sourceDone | destinationDone, completion->refCon);
+  if (completion && completion->proc) {
+    compression->pendingCompletion = *completion;
+    if (!completeLater) CompletePendingFrame(compression);
+  }
   return kSuccess;
 }
 
@@ -195,8 +211,14 @@ void ServeImages(RoutineTable& host) {
                compression->progress = ProgressOf(progress);
                return kSuccess;
              });
-  host.Serve(HostSequenceTask, [](ImageSequence) { return kSuccess; });  // nothing is ever pending
+  host.Serve(HostSequenceTask, [](ImageSequence sequence) {
+    if (auto* compression = dynamic_cast<CompressionSequence*>(sequence))
+      CompletePendingFrame(compression);
+    return kSuccess;
+  });
   host.Serve(HostSequenceEnd, [](ImageSequence sequence) {
+    if (auto* compression = dynamic_cast<CompressionSequence*>(sequence))
+      CompletePendingFrame(compression);
     delete sequence;
     return kSuccess;
   });
@@ -216,5 +238,6 @@ void ServeImages(RoutineTable& host) {
                return DecompressFrame(sequence, data, size, inFlags, outFlags, completion);
              });
 
+  host.Serve(StandInCompleteFramesLater, [](Bool8 on) { completeLater = on != 0; });
   host.Serve(StandInLoadDataInPieces, [](Bool8 on) { LoadDataInPieces(on != 0); });
 }

@@ -22,9 +22,10 @@ Component FindCodec(FourCC type, FourCC format) {
 
 Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBufferRecord& output,
                                   SoundConverter* result) {
-  for (const SoundBufferRecord* sound : {&input, &output})
-    if (sound->channels == 0 || (IsHostPcm(sound->format) && sound->sampleSize < 8))
-      return kBadParameter;
+  for (const SoundBufferRecord* sound : {&input, &output}) {
+    const bool sizeFits = sound->sampleSize >= 8 && sound->sampleSize <= 32;
+    if (sound->channels == 0 || (IsHostPcm(sound->format) && !sizeFits)) return kBadParameter;
+  }
   auto converter = std::make_unique<SoundConverterRecord>();
   converter->input_ = input;
   converter->client_.given.base = input;
@@ -116,8 +117,9 @@ void SoundConverterRecord::BufferSizes(u32 inputBudget, u32* inputFrames, u32* i
   const PacketFormatInfo in = InputLayout(), out = OutputLayout();
   *inputFrames = inputBudget / in.bytesPerFrame;
   *inputBytes = *inputFrames * in.bytesPerFrame;
-  const u64 frames = u64{*inputFrames} * in.samplesPerPacket * pcm_->Output().sampleRate /
-                     std::max(input_.sampleRate, 1u);
+  u64 frames = u64{*inputFrames} * in.samplesPerPacket;
+  const u32 from = input_.sampleRate, to = pcm_->Output().sampleRate;
+  if (from != 0 && to != 0) frames = frames * to / from;  // a side without a rate follows the other
   // A step may complete a packet that the one before it began, and end another.
   *outputBytes = static_cast<u32>(frames / out.samplesPerPacket + 2) * out.bytesPerFrame;
 }

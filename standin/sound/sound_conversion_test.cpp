@@ -112,6 +112,7 @@ TEST_F(SoundConversion, ConvertsSizesOrdersChannelsAndRates) {
        {100, 110, 120},
        {100, 105, 110, 115, 120}},
       {Sound('raw ', 1, 8, 20), Sound('raw ', 1, 8, 10), {100, 110, 120}, {100, 120}},
+      {Sound('raw ', 1, 8), Sound('raw ', 1, 8, 0), {100, 110, 120}, {100, 110, 120}},
       {Sound('ulaw', 1, 16), Sound('sowt', 1, 16), {0xFF, 0x80}, {0, 0, 0x7C, 0x7D}},
       {Sound('alaw', 1, 16), Sound('sowt', 1, 16), {0xD5, 0x2A}, {8, 0, 0, 0x82}},
   };
@@ -158,6 +159,10 @@ TEST_F(SoundConversion, KnowsWhatNoComponentServes) {
   const SoundBufferRecord known = Sound('sowt', 1, 16), unknown = Sound('xxxx', 1, 16);
   EXPECT_EQ(HostSoundConversionOpen(&known, &unknown, &converter), -2004);
   EXPECT_EQ(HostSoundConversionOpen(&unknown, &known, &converter), -2004);
+  for (const u16 sampleSize : {0, 64}) {
+    const SoundBufferRecord impossible = Sound('twos', 1, sampleSize);
+    EXPECT_EQ(HostSoundConversionOpen(&impossible, &known, &converter), kBadParameter);
+  }
   PacketFormatInfo info{};
   EXPECT_EQ(HostSoundCompressionInfo(-1, 'xxxx', 1, 16, &info), -223);
   EXPECT_EQ(HostSoundCompressionInfo(-1, 'ima4', 2, 16, &info), kSuccess);

@@ -11,6 +11,7 @@
 
 namespace {
 
+AtomContainer preferences = nullptr;
 std::map<std::string, u8> named;
 std::map<std::pair<FourCC, FourCC>, std::vector<u8>> global;
 std::map<FourCC, std::vector<u8>> stored;  // for the life of the process
@@ -37,7 +38,7 @@ void ServePreferences(RoutineTable& host) {
                return kSuccess;
              });
   host.Serve(HostAtomContainerLock, [](AtomContainer* container) -> Status {
-    *container = nullptr;  // this host keeps no preference container
+    *container = preferences;
     return kSuccess;
   });
   host.Serve(HostAtomContainerUnlock, [](AtomContainer, i32) {});
@@ -55,6 +56,7 @@ void ServePreferences(RoutineTable& host) {
     return kSuccess;
   });
 
+  host.Serve(StandInSetPreferences, [](AtomContainer container) { preferences = container; });
   host.Serve(StandInSetPreference, [](CString name, u8 value) { named[name] = value; });
   host.Serve(StandInSetGlobalSetting,
              [](FourCC settingClass, FourCC key, u32 size, const void* value) {

@@ -1,0 +1,55 @@
+#include "settings/image_compressors.h"
+
+#include "host/atom_containers.h"
+#include "host/handle_bytes.h"
+#include "host/preferences.h"
+#include "host/settings_calls.h"
+#include "settings/stdc/records.h"
+#include "support/byte_reader.h"
+
+Component FindImageCompressor(FourCC codecType, FourCC manufacturer) {
+  const ComponentSpec search{'imco', codecType, manufacturer, 0, 0};
+  return HostComponentNextMatch(0, &search);
+}
+
+bool IsImageCompressor(Component codec, FourCC codecType, FourCC manufacturer) {
+  ComponentSpec spec{};
+  return HostComponentGetDescription(codec, &spec) == kSuccess && spec.type == 'imco' &&
+         spec.subtype == codecType && (manufacturer == 0 || spec.manufacturer == manufacturer);
+}
+
+u32 GetCodecUIFlags(Component codec) {
+  OwnedHandle resource;
+  HostComponentFetchPublicResource(codec, 'thui', 1, resource.Out());
+  ByteReader reader(HandleBytes(resource.Get()));
+  reader.Skip(4);
+  return reader.Big<u32>();
+}
+
+bool CodecHiddenUnlessChosen(Component codec) { return GetCodecUIFlags(codec) & 1; }
+
+bool CodecChoiceDiffers(Instance settings, Component codec, FourCC componentType) {
+  if (!CodecHiddenUnlessChosen(codec)) return false;
+
+  ComponentSpec spec{};
+  HostComponentGetDescription(codec, &spec);
+  stdc::SptlRecord chosen{};
+  if (CallStdCompressionGetInfo(settings, 'sptl', &chosen) != 0 || componentType != spec.type ||
+      chosen.codecType != spec.subtype)
+    return true;
+  FourCC manufacturer = 0;
+  return CallStdCompressionGetInfo(settings, 'cmfr', &manufacturer) == 0 &&
+         manufacturer != spec.manufacturer;
+}
+
+bool ReadLegacyPreference() {
+  AtomContainer preferences = nullptr;
+  if (HostAtomContainerLock(&preferences) != kSuccess || !preferences) return false;
+  u32 size = 0, wanted = 0;
+  void* data = nullptr;
+  const Atom atom = HostAtomNthChildOfType(preferences, 0, 'legc', 1);
+  if (atom && HostAtomDataPointer(preferences, atom, &size, &data) == kSuccess && size == 4)
+    std::memcpy(&wanted, data, sizeof wanted);
+  HostAtomContainerUnlock(preferences, 0);
+  return wanted != 0;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "host/resources.h"
+
+// While it lives, resources are looked for in the component's resource file and then in the host's
+// shared one.
+class OpenResourceFiles {
+ public:
+  explicit OpenResourceFiles(Instance component) : before_(HostCurrentResourceFile()) {
+    if (HostSharedResourceFileOpen(&shared_) == kSuccess)
+      own_ = HostComponentResourceFileOpen(component);
+  }
+  ~OpenResourceFiles() {
+    HostComponentResourceFileClose(own_);
+    HostSharedResourceFileClose(shared_);
+    HostUseResourceFile(before_);
+  }
+  OpenResourceFiles(const OpenResourceFiles&) = delete;
+  OpenResourceFiles& operator=(const OpenResourceFiles&) = delete;
+
+  bool Ok() const { return own_ != kNotOpen; }
+
+ private:
+  static constexpr ResFile kNotOpen = -1;
+
+  ResFile before_, shared_ = kNotOpen, own_ = kNotOpen;
+};

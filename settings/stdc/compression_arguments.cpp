@@ -1,0 +1,42 @@
+#include "settings/stdc/compression_arguments.h"
+
+#include "host/image_codec_calls.h"
+#include "settings/image_compressors.h"
+
+namespace stdc {
+
+const CodecProgressRecord* ProgressArgument(const Settings& settings) {
+  if (!settings.progress.proc) return nullptr;
+  if (IsMinusOne(settings.progress.proc))
+    return reinterpret_cast<const CodecProgressRecord*>(settings.progress.proc);
+  return &settings.progress;
+}
+
+ColourTable ColoursForDepth(const Settings& settings, i16 depth) {
+  const ColourTable table = settings.colourTable.Get();
+  if (!table || depth == 0) return table;
+  const u32 entries = static_cast<ColourTableRecord*>(*table)->size + 1u;
+  const u32 colours = u32{1} << (static_cast<u16>(depth) % 32);
+  return colours < entries ? nullptr : table;
+}
+
+Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl) {
+  if (sptl.codec != 0) return sptl.codec;
+  const FourCC manufacturer = chain.Read<FourCC>('cmfr').value_or(0);
+  Component codec = manufacturer ? FindImageCompressor(sptl.codecType, manufacturer) : 0;
+  if (codec == 0) HostFindCodec(sptl.codecType, 0, &codec, nullptr);
+  return codec;
+}
+
+Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings) {
+  if (static_cast<i32>(codec) <= 0 || !codecSettings) return 0;
+  const OwnedHandle handle = NewHandle(*codecSettings);
+  const Instance instance = HostComponentOpenInstance(codec);
+  if (instance && CallImageCodecSetSettings(instance, handle.Get()) != 0) {
+    HostComponentCloseInstance(instance);
+    return 0;
+  }
+  return instance;
+}
+
+}  // namespace stdc

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "settings/stdc/records.h"
+
+namespace stdc {
+
+// What is known of an image for which settings are derived.
+struct SourceTraits {
+  FourCC codecType = 0;  // as which it is compressed already
+  i16 depth = 0;
+  bool gray = false;  // in the host's standard grays
+};
+
+SptlRecord DefaultImageRecord(const SourceTraits& traits);
+
+struct SequenceRecords {
+  SptlRecord sptl;
+  TprlRecord tprl;
+  DratRecord drat;
+};
+SequenceRecords DefaultSequenceRecords(const SourceTraits& traits, Fixed frameRate);
+
+// How long a frame lasts, rounded; 0 without a frame rate.
+u32 FrameMilliseconds(Fixed frameRate);
+
+}  // namespace stdc

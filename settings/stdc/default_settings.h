@@ -1,0 +1,18 @@
+#pragma once
+
+#include "settings/stdc/default_records.h"
+#include "settings/stdc/instance.h"
+
+namespace stdc {
+
+inline bool SettingsMissing(const Settings& settings, bool sequence) {
+  return !settings.chain.Find('sptl') || (sequence && !settings.chain.Find('tprl'));
+}
+
+// Replaces the settings by defaults for such images, single ones or a sequence.
+void SetDefaults(Settings* settings, const SourceTraits& traits, bool sequence);
+
+// Derives the traits from an image, or from none.
+ComponentResult DefaultsFrom(Settings* settings, const Source& source, bool sequence);
+
+}  // namespace stdc

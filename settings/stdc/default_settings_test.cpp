@@ -1,0 +1,75 @@
+#include "host/drawing.h"
+#include "host/files.h"
+#include "settings/stdc/scripted_compressor.h"
+#include "settings/stdc/settings_test.h"
+
+using stdc::DratRecord;
+using stdc::SptlRecord;
+using stdc::TprlRecord;
+
+using DefaultSettings = SettingsTest;
+
+TEST_F(DefaultSettings, SuitTheImage) {
+  const OwnedHandle grays(HostColourTableGetStandard(40));
+  struct Case {
+    PixMapHandle source;
+    SptlRecord image, sequence;
+  };
+  for (const auto& [source, image, sequence] : {
+           Case{nullptr, {'jpeg', 0, 32, 512}, {'rpza', 0, 16, 512}},
+           Case{NewPixels(32), {'jpeg', 0, 32, 512}, {'rpza', 0, 16, 512}},
+           Case{NewPixels(16), {'jpeg', 0, 32, 512}, {'rpza', 0, 16, 512}},
+           Case{NewPixels(8, grays.Get()), {'jpeg', 0, 40, 512}, {'smc ', 0, 40, 512}},
+           Case{NewPixels(8), {'smc ', 0, 8, 512}, {'smc ', 0, 8, 512}},
+           Case{NewPixels(4), {'smc ', 0, 4, 512}, {'rle ', 0, 4, 512}},
+       }) {
+    SCOPED_TRACE(source ? (*source)->pixelSize : 0);
+    EXPECT_EQ(CallStdCompressionDefaultsFromPixMap(settings_, source, 1), 0);
+    EXPECT_EQ(Get<SptlRecord>('sptl'), sequence);
+    EXPECT_EQ(Get<TprlRecord>('tprl'),
+              (TprlRecord{512, 12 << 16, sequence.codecType == 'rpza' ? 24u : 120u}));
+    EXPECT_EQ(Get<DratRecord>('drat'), (DratRecord{92160, 83, 256, 256}));
+    EXPECT_EQ(Get<u8>('bfra'), 1);
+
+    EXPECT_EQ(CallStdCompressionDefaultsFromPixMap(settings_, source, 0), 0);
+    EXPECT_EQ(Get<SptlRecord>('sptl'), image);
+    EXPECT_EQ(GetBytes('ssta').size(), 22u + 4) << "nothing of the sequence is left";
+  }
+}
+
+TEST_F(DefaultSettings, SuitTheDeepestImageInAPicture) {
+  ScriptedCompressor::Register();
+  const OwnedHandle grays(HostColourTableGetStandard(40)), own(HostColourTableGetStandard(8));
+  static_cast<ColourTableRecord*>(*own.Get())->entries[7].red = 1234;
+  const PixMapHandle gray = NewPixels(8, grays.Get()), colour = NewPixels(8);
+  const PixMapHandle ownColours = NewPixels(8, own.Get()), thousands = NewPixels(16);
+  struct Case {
+    std::vector<PixMapHandle> images;
+    SptlRecord expected;
+    bool hasColours;
+  };
+  for (const auto& [images, expected, hasColours] : {
+           Case{{gray}, {'jpeg', 0, 40, 512}, false},
+           Case{{colour}, {'smc ', 0, 8, 512}, false},
+           Case{{ownColours}, {'smc ', 0, 8, 512}, true},
+           Case{{ownColours, thousands}, {'jpeg', 0, 32, 512}, false},
+           Case{{thousands, gray}, {'jpeg', 0, 32, 512}, false},
+       }) {
+    const OwnedHandle picture = Draw(images);
+    EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), 0);
+    EXPECT_EQ(Get<SptlRecord>('sptl'), expected);
+    EXPECT_EQ(OwnedHandle(Get<Handle>('clut')).Get() != nullptr, hasColours);
+  }
+
+  const OwnedHandle plain = Draw({gray}), compressed = NewHandle({});
+  Set('sptl', SptlRecord{'test', 0, 24, 512});
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, plain.Get(), compressed.Get()), 0);
+  EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, compressed.Get(), 0), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 24, 512}));
+}
+
+TEST_F(DefaultSettings, NeedAPictureWithAFrame) {
+  const OwnedHandle picture = NewHandle(std::vector<u8>(9));
+  EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), -1);
+  EXPECT_FALSE(Has('sptl'));
+}

@@ -1,0 +1,121 @@
+#include "host/files.h"
+#include "settings/stdc/scripted_compressor.h"
+#include "settings/stdc/settings_test.h"
+
+using stdc::SptlRecord;
+
+namespace {
+
+class ImageCompression : public SettingsTest {
+ protected:
+  void SetUp() override {
+    ScriptedCompressor::Register();
+    SettingsTest::SetUp();
+  }
+
+  ComponentResult Compress(PixMapHandle source) {
+    return CallStdCompressionCompressImage(settings_, source, nullptr, description_.Out(),
+                                           data_.Out());
+  }
+  void TearDown() override {
+    description_.Reset(nullptr);
+    data_.Reset(nullptr);
+    SettingsTest::TearDown();
+  }
+
+  OwnedHandle description_, data_;
+};
+
+// A file that goes with the test.
+class TemporaryFile {
+ public:
+  TemporaryFile() {
+    std::snprintf(file_.path, sizeof file_.path, "%sstdc_test_XXXXXX", testing::TempDir().c_str());
+    close(mkstemp(file_.path));
+  }
+  ~TemporaryFile() {
+    Close();
+    std::remove(file_.path);
+  }
+  i16 OpenToRead() { return Open(1); }
+  i16 OpenToWrite() { return Open(3); }
+
+ private:
+  i16 Open(i8 access) {
+    Close();
+    EXPECT_EQ(HostFileOpen(&file_, access, &reference_), kSuccess);
+    return reference_;
+  }
+  void Close() {
+    if (reference_) HostFileClose(std::exchange(reference_, 0));
+  }
+
+  FileSpec file_;
+  i16 reference_ = 0;
+};
+
+}  // namespace
+
+TEST_F(ImageCompression, GivesTheDataAndTheirDescription) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  SetBytes('cdec', std::vector<u8>{1, 2, 3});
+  ScriptedCompressor::script = [](const auto&) { return ScriptedCompressor::Frame{.size = 123}; };
+  EXPECT_EQ(Compress(NewPixels(32)), 0);
+  EXPECT_EQ(HandleBytes(data_.Get()).size(), 123u);
+  const auto& description = *static_cast<ImageFormatDesc*>(*description_.Get());
+  EXPECT_EQ(description.codecType, u32{'test'});
+  EXPECT_EQ(description.width, 16);
+  EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>({1, 2, 3}));
+}
+
+TEST_F(ImageCompression, AnswersNothingWhenItFails) {
+  EXPECT_EQ(Compress(nullptr), kBadParameter);
+  Set('sptl', SptlRecord{'none', 0, 32, 512});
+  EXPECT_EQ(Compress(NewPixels(32)), kCodecCannotDo);
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  ScriptedCompressor::script = [](const auto&) {
+    return ScriptedCompressor::Frame{.status = kDamagedData};
+  };
+  EXPECT_EQ(Compress(NewPixels(32)), kDamagedData);
+  EXPECT_FALSE(data_ || description_);
+}
+
+TEST_F(ImageCompression, TakesDepthsAsTheyWereStored) {
+  const OwnedHandle colours(HostColourTableGetStandard(8));
+  Set('clut', colours.Get());
+  for (const i16 depth : {-1, 0, 0x7FFF}) {
+    Set('sptl', SptlRecord{'test', 0, depth, 512});
+    EXPECT_EQ(Compress(NewPixels(8)), 0) << depth;
+  }
+}
+
+TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  const OwnedHandle picture = Draw({NewPixels(32), NewPixels(16)}), compressed = NewHandle({});
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, picture.Get(), compressed.Get()), 0);
+  EXPECT_EQ(ScriptedCompressor::asked.size(), 2u);
+
+  TemporaryFile source, destination;
+  u32 size = HostHandleSize(picture.Get());
+  HostFileWrite(source.OpenToWrite(), &size, *picture.Get());
+  EXPECT_EQ(CallStdCompressionCompressPictureFile(settings_, source.OpenToRead(),
+                                                  destination.OpenToWrite()),
+            0);
+  EXPECT_EQ(ScriptedCompressor::asked.size(), 4u);
+  EXPECT_EQ(CallStdCompressionDefaultsFromPictureFile(settings_, destination.OpenToRead(), 0), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 32, 512}));
+}
+
+// Without settings, those that suit the image serve the one operation.
+TEST_F(ImageCompression, LeavesAnInstanceWithoutSettingsAsItWas) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  const OwnedHandle picture = Draw({NewPixels(32)}), once = NewHandle({}), twice = NewHandle({});
+  CallStdCompressionCompressPicture(settings_, picture.Get(), once.Get());
+  Set('ssta', Handle());
+  SetBytes('cdec', std::vector<u8>{4});
+
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, once.Get(), twice.Get()), 0);
+  EXPECT_GT(HandleBytes(twice.Get()).size(), 10u);
+  EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>{4});
+  EXPECT_EQ(GetBytes('ssta'), std::vector<u8>(4));
+}

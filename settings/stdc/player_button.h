@@ -1,0 +1,10 @@
+#pragma once
+
+#include "host/types.h"
+
+namespace stdc {
+
+// Hands a text of the open resource file to a player component, if there is one.
+void PlayerButtonHit(i16 index);
+
+}  // namespace stdc

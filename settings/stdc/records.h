@@ -1,0 +1,65 @@
+#pragma once
+
+#include <algorithm>
+
+#include "support/types.h"
+
+// The records of the settings chain that hold more than one value. They are what clients pass for
+// these information types, and their layout is part of stored settings.
+
+namespace stdc {
+
+#pragma pack(push, 2)
+
+struct SptlRecord {
+  FourCC codecType;
+  u32 codec;  // a component number, which holds within one run only; 0 = any of the type
+  i16 depth;  // 1 to 32, or 33 to 40 = gray of depth - 32
+  u32 spatialQuality;
+
+  bool operator==(const SptlRecord&) const = default;
+};
+
+struct TprlRecord {
+  u32 temporalQuality;
+  Fixed frameRate;
+  u32 keyFrameRate;
+
+  bool operator==(const TprlRecord&) const = default;
+};
+
+struct DratRecord {
+  u32 dataRate;       // bytes per second, 0 = no limit
+  u32 frameDuration;  // milliseconds
+  u32 minSpatialQuality;
+  u32 minTemporalQuality;
+
+  bool operator==(const DratRecord&) const = default;
+};
+
+struct HardRecord {
+  struct Limit {
+    i32 value;
+    f32 scale;
+  };
+  static constexpr i32 kMostLimits = 2;
+
+  i32 count;  // as it was stored; UsedLimits() is what may be used
+  Limit limits[kMostLimits];
+
+  i32 UsedLimits() const { return std::clamp(i32{count}, 0, kMostLimits); }
+};
+
+struct MpesRecord {
+  u8 multiPass;
+  u8 option;  // handed through for clients of the settings dialog
+
+  bool operator==(const MpesRecord&) const = default;
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(SptlRecord) == 14 && sizeof(TprlRecord) == 12 && sizeof(DratRecord) == 16 &&
+              sizeof(HardRecord) == 20 && sizeof(MpesRecord) == 2);
+
+}  // namespace stdc

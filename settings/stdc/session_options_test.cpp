@@ -1,0 +1,97 @@
+#include "host/files.h"
+#include "settings/stdc/scripted_compressor.h"
+#include "settings/stdc/settings_test.h"
+
+using stdc::DratRecord;
+using stdc::HardRecord;
+using stdc::MpesRecord;
+using stdc::SptlRecord;
+using stdc::TprlRecord;
+
+namespace {
+
+class SessionOptions : public SettingsTest {
+ protected:
+  void SetUp() override {
+    ScriptedCompressor::Register();
+    SettingsTest::SetUp();
+    Set('pref', 0x100);
+    Set('sptl', SptlRecord{'test', 0, 32, 512});
+  }
+  void TearDown() override {
+    HostCompressionOptionsRelease(options_);
+    SettingsTest::TearDown();
+  }
+
+  ComponentResult Make() {
+    HostCompressionOptionsRelease(options_);
+    options_ = nullptr;
+    return CallStdCompressionGetSessionOptions(settings_, &options_);
+  }
+  template <class T>
+  std::optional<T> Option(FourCC id, FourCC optionClass = 'icso') {
+    T value;
+    if (StandInReadCompressionOption(options_, optionClass, id, sizeof value, &value) != kSuccess)
+      return std::nullopt;
+    return value;
+  }
+  std::optional<u8> Flag(FourCC id) { return Option<u8>(id, 'flag'); }
+
+  CompressionOptions options_ = nullptr;
+};
+
+}  // namespace
+
+TEST_F(SessionOptions, NeedAClientThatKnowsThem) {
+  Set('pref', 0);
+  EXPECT_EQ(Make(), kBadParameter);
+}
+
+TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
+  ASSERT_EQ(Make(), 0);
+  EXPECT_EQ(Option<u32>('qual'), 512u);
+  EXPECT_EQ(Option<i32>('deep'), 32);
+  EXPECT_TRUE(Option<Component>('imco'));
+  for (const FourCC id : {'A   ', 'B   ', 'D   '}) EXPECT_FALSE(Flag(id));
+  for (const FourCC id : {'kyfr', 'fran', 'psfr'}) EXPECT_FALSE(Option<u32>(id));
+  EXPECT_FALSE(Option<u64>('hard'));
+
+  Set('tprl', TprlRecord{512, 10 << 16, 24});
+  Set('drat', DratRecord{1000, 0, 0, 0});
+  Set('bfra', u8{1});
+  Set('psfr', 7);
+  Set('hard', HardRecord{1000, {{1, 1}, {2, 2}}});
+  SetBytes('cdec', std::vector<u8>{9});
+  CallStdCompressionSetCompressFlags(settings_, 1);
+  ASSERT_EQ(Make(), 0);
+  for (const FourCC id : {'A   ', 'B   ', 'C   ', 'D   '}) EXPECT_EQ(Flag(id), 1);
+  EXPECT_EQ(Option<u32>('kyfr'), 24u);
+  EXPECT_EQ(Option<Fixed>('fran'), 10 << 16);
+  EXPECT_EQ(Option<u32>('aver'), 1000u);
+  EXPECT_EQ(Option<u32>('psfr'), 7u);
+  EXPECT_TRUE(Option<Handle>('cost'));
+  EXPECT_TRUE((Option<std::array<u64, 2>>('hard'))) << "a count of 1000, but two limits are there";
+}
+
+// Settings travel in files; where their writer kept its passes is no place to write to here.
+TEST_F(SessionOptions, PassesAreStoredWhereThisInstanceChose) {
+  const auto passFolder = [this] {
+    EXPECT_EQ(Make(), 0);
+    return std::string(StandInPassFolder(Option<MultiPassStorage>('imps').value()));
+  };
+  TmpdRecord folder{};
+  std::strcpy(folder.path, "/somewhere/else");
+  Set('tmpd', folder);
+  Set('mpes', MpesRecord{1, 0});
+  EXPECT_EQ(passFolder(), "/somewhere/else") << "the client's own wish";
+  const std::vector<u8> flat = GetBytes('ssta');
+
+  HostComponentCloseInstance(settings_);
+  settings_ = OpenSettings();
+  Set('pref', 0x100);
+  SetBytes('ssta', flat);
+  EXPECT_STREQ(Get<TmpdRecord>('tmpd').path, "/somewhere/else");
+  const std::string found = passFolder();
+  EXPECT_EQ(HostFileValidatePath(found.c_str(), 0), kSuccess);
+  EXPECT_EQ(Get<TmpdRecord>('tmpd').path, found);
+}

@@ -1,0 +1,251 @@
+#include <algorithm>
+#include <cmath>
+
+#include "host/atom_containers.h"
+#include "settings/image_compressors.h"
+#include "settings/stdc/default_settings.h"
+#include "settings/stdc/handlers.h"
+#include "settings/stdc/record_types.h"
+#include "support/byte_order.h"
+#include "support/scope_exit.h"
+
+// Settings as an atom container: a 'vide' atom with a child for each setting, big-endian. 'vers'
+// closes it; containers without one are of an older form that could be in native order.
+
+namespace stdc {
+
+namespace {
+
+void EnsureSettings(Settings* settings) {
+  if (SettingsMissing(*settings, settings->sequenceRequest))
+    SetDefaults(settings, {.depth = 32}, settings->sequenceRequest);
+}
+
+// A limit in memory counts for its scale, a span of time; in atoms it counts for a second.
+template <class Convert>
+void ConvertLimits(HardRecord& hard, Convert convert) {
+  for (i32 i = 0; i < hard.UsedLimits(); ++i) {
+    HardRecord::Limit& limit = hard.limits[i];
+    const f64 value = convert(limit.value, limit.scale);
+    limit.value = std::isnan(value) ? 0 : static_cast<i32>(std::clamp(value, -0x1p31, 0x1p31 - 1));
+  }
+}
+
+// ---- Writing ----
+
+// Adds children to the 'vide' atom until one fails.
+class AtomWriter {
+ public:
+  AtomWriter(AtomContainer container, Atom parent) : container_(container), parent_(parent) {}
+
+  void Add(FourCC type, std::span<const u8> native) {
+    std::vector<u8> stored(native.begin(), native.end());
+    SwapFields(*FindRecordType(type), stored);
+    AddStored(type, stored);
+  }
+
+  template <class T>
+  void AddValue(FourCC type, const T& value) {
+    Add(type, std::span(reinterpret_cast<const u8*>(&value), sizeof value));
+  }
+
+  void AddStored(FourCC type, std::span<const u8> data) {
+    if (status_ == kSuccess)
+      status_ = HostAtomAddChild(container_, parent_, type, 1, 0, static_cast<u32>(data.size()),
+                                 data.data());
+  }
+
+  Status Result() const { return status_; }
+
+ private:
+  AtomContainer container_;
+  Atom parent_;
+  Status status_ = kSuccess;
+};
+
+void AddSettings(AtomWriter& atoms, const Settings& settings) {
+  const SettingsChain& chain = settings.chain;
+  const auto addAsTheyAre = [&](std::initializer_list<FourCC> types) {
+    for (const FourCC type : types)
+      if (const auto data = chain.Find(type)) atoms.Add(type, *data);
+  };
+
+  auto sptl = chain.Read<SptlRecord>('sptl');
+  const bool codecNamed = sptl && sptl->codec != 0;
+  if (sptl) {
+    sptl->codec = 0;  // the number means nothing to others
+    atoms.AddValue('sptl', *sptl);
+  }
+  addAsTheyAre({'tprl', 'drat', 'mpso', 'mfra', 'psfr', 'bfra', 'mpes'});
+  if (auto hard = chain.Read<HardRecord>('hard')) {
+    ConvertLimits(*hard, [](f64 value, f64 scale) { return value / scale; });
+    atoms.AddValue('hard', *hard);
+  }
+  addAsTheyAre({'ends', 'misk'});
+  atoms.AddValue('cflg', settings.compressionFlags);
+  atoms.Add('clut', HandleBytes(settings.colourTable.Get()));
+  if (codecNamed) addAsTheyAre({'cdec'});
+
+  constexpr u8 kVersion[] = {0x00, 0x03, 0x00, 0x1C, 0, 1, 0, 0};
+  atoms.AddStored('vers', kVersion);
+}
+
+// ---- Reading ----
+
+// Whether settings of the older form are in native order: one of the orders makes sense.
+bool LookNative(const SettingsChain& settings) {
+  constexpr u32 kTooLarge = 0x10000;
+  if (const auto sptl = settings.Read<SptlRecord>('sptl')) {
+    if (sptl->spatialQuality != 0) return sptl->spatialQuality < kTooLarge;
+    if (sptl->codecType != 0) {
+      Component decompressor = 0;
+      if (HostFindCodec(sptl->codecType, 0, nullptr, &decompressor) == kSuccess) return true;
+      if (HostFindCodec(SwapBytes(sptl->codecType), 0, nullptr, &decompressor) == kSuccess)
+        return false;
+    }
+    if (sptl->depth >= 1 && sptl->depth <= 255) return true;
+  }
+  const auto tprl = settings.Read<TprlRecord>('tprl');
+  if (tprl && tprl->temporalQuality != 0) return tprl->temporalQuality < kTooLarge;
+  const auto drat = settings.Read<DratRecord>('drat');
+  if (drat && drat->minSpatialQuality != 0) return drat->minSpatialQuality < kTooLarge;
+  if (drat && drat->minTemporalQuality != 0) return drat->minTemporalQuality < kTooLarge;
+  return true;
+}
+
+// Children of the 'vide' atom.
+class AtomReader {
+ public:
+  AtomReader(AtomContainer container, Atom parent) : container_(container), parent_(parent) {}
+
+  Atom Find(FourCC type) const { return HostAtomChildWithId(container_, parent_, type, 1); }
+
+  // Reads the settings that are there into a chain, byte for byte.
+  Status Read(std::span<const FourCC> types, SettingsChain& found) const {
+    for (const FourCC type : types) {
+      const Atom atom = Find(type);
+      if (!atom) continue;
+      std::vector<u8> data(FindRecordType(type)->size);
+      const u32 size = static_cast<u32>(data.size());
+      if (const Status status = HostAtomReadDataInto(container_, atom, 0, size, data.data()))
+        return status;
+      found.Set(type, data);
+    }
+    return kSuccess;
+  }
+
+  // All bytes of a child; none when they cannot be reached.
+  std::vector<u8> ReadAll(Atom atom) const {
+    u32 size = 0;
+    void* data = nullptr;
+    if (HostAtomDataPointer(container_, atom, &size, &data) != kSuccess || !data) return {};
+    const u8* bytes = static_cast<const u8*>(data);
+    return {bytes, bytes + size};
+  }
+
+ private:
+  AtomContainer container_;
+  Atom parent_;
+};
+
+void SwapAll(std::span<const FourCC> types, SettingsChain& settings) {
+  for (const FourCC type : types) {
+    const auto found = settings.Find(type);
+    if (!found) continue;
+    std::vector<u8> data(found->begin(), found->end());
+    SwapFields(*FindRecordType(type), data);
+    settings.Set(type, data);
+  }
+}
+
+// The compressor that the settings mean on this machine, 0 when it has none.
+Component FindStoredCodec(const SptlRecord& sptl, FourCC manufacturer) {
+  if (sptl.codecType != 0 && manufacturer != 0)
+    return FindImageCompressor(sptl.codecType, manufacturer);
+  Component codec = sptl.codec;
+  if (codec == 0 && sptl.codecType != 0) HostFindCodec(sptl.codecType, 0, &codec, nullptr);
+  return IsImageCompressor(codec, sptl.codecType, 0) ? codec : 0;
+}
+
+}  // namespace
+
+ComponentResult SettingsToAtoms(Settings* settings, AtomContainer* container) {
+  if (!container) return kBadParameter;
+  *container = nullptr;
+  EnsureSettings(settings);
+
+  AtomContainer made = nullptr;
+  if (const Status status = HostAtomContainerCreate(&made)) return status;
+  ScopeExit release([made] { HostAtomContainerRelease(made); });
+  Atom vide = 0;
+  if (const Status status = HostAtomAddChild(made, 0, 'vide', 1, 0, 0, nullptr, &vide))
+    return status;
+  AtomWriter atoms(made, vide);
+  AddSettings(atoms, *settings);
+  if (atoms.Result() != kSuccess) return atoms.Result();
+
+  release.Dismiss();
+  *container = made;
+  return 0;
+}
+
+ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
+  EnsureSettings(settings);
+  const Atom vide = HostAtomChildWithId(container, 0, 'vide', 1);
+  if (!vide) return 0;
+
+  // Only these are in native order in some containers; the others are always big-endian.
+  constexpr FourCC kOlder[] = {'sptl', 'tprl', 'drat', 'mpso', 'mfra',
+                               'psfr', 'bfra', 'mpes', 'hard', 'ends'};
+  constexpr FourCC kManufacturer[] = {'cmfr'}, kNewer[] = {'misk', 'cflg'};
+  const AtomReader atoms(container, vide);
+  SettingsChain found;
+  if (const Status status = atoms.Read(kOlder, found)) return status;
+  if (atoms.Find('vers') || !LookNative(found)) SwapAll(kOlder, found);
+
+  ComponentResult result = 0;
+  const auto set = [&](FourCC type, const void* value) {
+    if (result == 0) result = SetInformation(settings, type, value);
+  };
+  const auto setBytes = [&](FourCC type, std::span<const u8> bytes) {
+    const OwnedHandle owned = NewHandle(bytes);
+    const Handle handle = owned.Get();
+    set(type, &handle);
+  };
+  const auto setFound = [&](std::span<const FourCC> types) {
+    for (const FourCC type : types)
+      if (const auto data = found.Find(type)) set(type, data->data());
+  };
+
+  if (auto sptl = found.Read<SptlRecord>('sptl')) {
+    if (const Status status = atoms.Read(kManufacturer, found)) return status;
+    SwapAll(kManufacturer, found);
+    setFound(kManufacturer);
+    sptl->codec = FindStoredCodec(*sptl, found.Read<FourCC>('cmfr').value_or(0));
+    set('sptl', &*sptl);
+  }
+  setFound(std::array<FourCC, 5>{'tprl', 'drat', 'mfra', 'psfr', 'ends'});
+  for (const FourCC type : {'mpso', 'bfra', 'mpes'}) {
+    constexpr u8 kOff[2] = {};
+    const auto data = found.Find(type);
+    set(type, data ? data->data() : kOff);
+  }
+  if (auto hard = found.Read<HardRecord>('hard')) {
+    ConvertLimits(*hard, [](f64 value, f64 scale) { return value * scale; });
+    set('hard', &*hard);
+  }
+
+  if (result != 0) return result;
+  if (const Status status = atoms.Read(kNewer, found)) return status;
+  SwapAll(kNewer, found);
+  setFound(kNewer);
+  if (const Atom atom = atoms.Find('clut')) {
+    std::vector<u8> table = atoms.ReadAll(atom);
+    SwapFields(*FindRecordType('clut'), table);
+    setBytes('clut', table);
+  }
+  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', atoms.ReadAll(atom));
+  return result;
+}
+
+}  // namespace stdc

@@ -1,0 +1,32 @@
+#include "settings/stdc/default_settings.h"
+#include "settings/stdc/handlers.h"
+#include "support/scope_exit.h"
+
+namespace stdc {
+
+namespace {
+
+// Runs the settings dialog, which opens on the main screen, with something in it.
+ComponentResult Request(Settings* settings, bool sequence) {
+  const ScopeExit restore([device = HostDeviceGetCurrent()] { HostDeviceSetCurrent(device); });
+  HostDeviceSetCurrent(HostDeviceGetMain());
+
+  if (SettingsMissing(*settings, sequence)) {
+    const TestImage& image = settings->testImage;
+    const bool ignored = !sequence && (image.flags & kNoDefaultsFromIt);
+    const ComponentResult result =
+        DefaultsFrom(settings, ignored ? Source() : image.source, sequence);
+    if (result != 0) return result;
+  }
+  settings->sequenceRequest = sequence;
+  return CallStdCompressionRunDialog(settings->self, nullptr, {-1, -1}, nullptr, nullptr, nullptr,
+                                     nullptr);
+}
+
+}  // namespace
+
+ComponentResult RequestImageSettings(Settings* settings) { return Request(settings, false); }
+
+ComponentResult RequestSequenceSettings(Settings* settings) { return Request(settings, true); }
+
+}  // namespace stdc

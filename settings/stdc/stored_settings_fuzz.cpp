@@ -1,0 +1,62 @@
+#include "host/atom_containers.h"
+#include "host/handle_bytes.h"
+#include "host/settings_calls.h"
+#include "settings/stdc/settings_chain.h"
+#include "support/atoms.h"
+#include "support/fuzz_target.h"
+
+namespace {
+
+AtomContainer ContainerOf(std::span<const u8> atoms) {
+  AtomContainer container = nullptr;
+  Atom vide = 0;
+  HostAtomContainerCreate(&container);
+  HostAtomAddChild(container, 0, 'vide', 1, 0, 0, nullptr, &vide);
+  AtomWalker walker(atoms);
+  while (const auto atom = walker.Next())
+    HostAtomAddChild(container, vide, atom->type, 1, 0, static_cast<u32>(atom->data.size()),
+                     atom->data.data());
+  return container;
+}
+
+}  // namespace
+
+// Whatever a stored form holds, the instance takes it or leaves it, and works on.
+int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
+  const Instance settings = HostComponentOpenDefault('scdi', 'imag');
+  const OwnedHandle bytes = NewHandle({data, size});
+  const Handle handle = bytes.Get();
+  for (const FourCC type : {'ssta', 'clut'}) CallStdCompressionSetInfo(settings, type, &handle);
+  CallStdCompressionSetSettingsAtoms(settings, handle);
+  const OwnedHandle container(ContainerOf({data, size}));
+  CallStdCompressionSetSettingsAtoms(settings, container.Get());
+
+  constexpr u32 wanted = 0x100;
+  CallStdCompressionSetInfo(settings, 'pref', &wanted);
+  OwnedHandle text, atoms;
+  CompressionOptions options = nullptr;
+  CallStdCompressionGetSettingsDescription(settings, text.Out());
+  CallStdCompressionGetSessionOptions(settings, &options);
+  HostCompressionOptionsRelease(options);
+  if (CallStdCompressionGetSettingsAtoms(settings, atoms.Out()) != 0) __builtin_trap();
+  HostComponentCloseInstance(settings);
+  return 0;
+}
+
+std::vector<std::vector<u8>> FuzzSeeds() {
+  stdc::SettingsChain chain;
+  chain.Write('sptl', stdc::SptlRecord{'jpeg', 0, 32, 512});
+  chain.Write('tprl', stdc::TprlRecord{512, 12 << 16, 120});
+  chain.Write('hard', stdc::HardRecord{1, {{1000, 2}, {0, 0}}});
+  chain.Write('mpes', u16{1});
+  chain.Set('cdec', std::vector<u8>(4));
+  std::vector<u8> flat = chain.Flat();
+
+  // The same, and a colour table, as a container in the host's own form.
+  AtomBuilder atoms;
+  atoms.Add('clut', std::vector<u8>(16));
+  flat.insert(flat.end() - 4, atoms.Bytes().begin(), atoms.Bytes().end());
+  const OwnedHandle container(ContainerOf(flat));
+  const std::span<const u8> bytes = HandleBytes(container.Get());
+  return {flat, {bytes.begin(), bytes.end()}};
+}
