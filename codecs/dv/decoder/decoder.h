@@ -6,6 +6,9 @@
 #include "codecs/dv/decoder/picture.h"
 #include "codecs/dv/decoder/pixel_writer.h"
 
+// The road of a frame, a segment at a time: segment_reader reads the coefficients of five
+// macroblocks, inverse_dct makes samples of them, luma_map fits luma to the destination, and
+// pixel_writer writes the pixels.
 namespace dv {
 
 // Decodes frames of one variant into pictures of one format and size.

@@ -3,6 +3,9 @@
 #include "codecs/dv/encoder/pixel_reader.h"
 #include "codecs/dv/frame_headers.h"
 
+// The road of a picture, a segment at a time: pixel_reader fetches the samples of five macroblocks,
+// forward_dct makes coefficients of them, rate_control chooses how coarsely the quantiser has to
+// take them to make them fit, and segment_writer writes their codes.
 namespace dv {
 
 // Compresses pictures, one after the other, to frames of one variant.

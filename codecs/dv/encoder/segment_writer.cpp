@@ -47,8 +47,8 @@ class BlockBitWriter {
   int filled_ = 0;
 };
 
-// DC has one bit more than it is coded with. Without AC coefficients, whose rounding would show the
-// difference, it is held to even values.
+// DC has one bit more than it is coded with, and what is coded counts half levels. A block of one
+// level gets a whole number of them.
 int DcOf(const BlockCoding& block, bool alone) {
   const int dc = alone ? (block.dc + 2) & ~3 : block.dc;
   return std::max(0, (dc + 511) >> 1) - 255;
