@@ -254,6 +254,7 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
       description.width = kPictureWidth;
       description.height = static_cast<i16>(PictureHeight(system));
     }
+  description.depth = 24;  // decompressors refuse the 32 that clients may ask for
   request->scaledWidth = WidthOf(wanted);
   request->scaledHeight = HeightOf(wanted, system);
 

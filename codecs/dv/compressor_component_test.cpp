@@ -108,10 +108,11 @@ TEST_F(DvCompressor, CompressesEveryFormatThroughTheHost) {
       picture.extension.gamma = c.gamma;
       PixMap* map = &picture.map;
       std::vector<u8> frame(FrameBytes(variant.system));
-      ASSERT_EQ(HostImageCompress(&map, &map->bounds, 24, 1023, codecType, 0, nullptr, 0, 0,
+      ASSERT_EQ(HostImageCompress(&map, &map->bounds, 32, 1023, codecType, 0, nullptr, 0, 0,
                                   nullptr, nullptr, description_.Get(), frame.data()),
                 kSuccess);
       EXPECT_EQ(Description().dataSize, static_cast<i32>(frame.size()));
+      EXPECT_EQ(Description().depth, 24);
 
       std::vector<u8> decoded(1440 * height);
       ASSERT_TRUE(Decoder(variant, dv::PixelFormat::k2vuy).Decode(frame, {decoded, 1440}));
