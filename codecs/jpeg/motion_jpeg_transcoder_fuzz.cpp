@@ -1,25 +1,9 @@
 #include "codecs/jpeg/frame_compressor.h"
-#include "codecs/jpeg/motion_jpeg_transcoder.h"
+#include "codecs/jpeg/motion_jpeg_test_transcoding.h"
 #include "support/fuzz_target.h"
-
-namespace {
 
 using namespace jpeg;
 using Bytes = std::vector<u8>;
-
-Bytes ToB(const Bytes& frame) {
-  Bytes output(2 * frame.size());
-  output.resize(TranscodeMjpegAToB(frame, output).value_or(0));
-  return output;
-}
-
-Bytes ToA(const Bytes& frame, FieldSizes sizes = FieldSizes::kRight) {
-  Bytes output(2 * frame.size());
-  output.resize(TranscodeMjpegBToA(frame, sizes, output).value_or(0));
-  return output;
-}
-
-}  // namespace
 
 // What comes out as format B must be whole: it survives the way to format A and back.
 int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {

@@ -6,6 +6,7 @@
 
 #include "codecs/jpeg/frame_compressor.h"
 #include "codecs/jpeg/motion_jpeg_test_field.h"
+#include "codecs/jpeg/motion_jpeg_test_transcoding.h"
 
 namespace {
 
@@ -24,18 +25,6 @@ Bytes TwoFields(TestField field, void (*changeSecond)(TestField& field)) {
   const Bytes second = field.Make(Sample);
   frame.insert(frame.end(), second.begin(), second.end());
   return frame;
-}
-
-Bytes ToB(const Bytes& frame) {
-  Bytes output(2 * frame.size());
-  output.resize(TranscodeMjpegAToB(frame, output).value_or(0));
-  return output;
-}
-
-Bytes ToA(const Bytes& frame, FieldSizes sizes = FieldSizes::kRight) {
-  Bytes output(2 * frame.size());
-  output.resize(TranscodeMjpegBToA(frame, sizes, output).value_or(0));
-  return output;
 }
 
 // Both fields of a frame in format A, as libjpeg decodes them.
