@@ -1,19 +1,16 @@
-#include <unistd.h>
-
 #include <array>
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 
 #include "host/files.h"
 #include "standin/host_test.h"
+#include "support/temporary_folder.h"
 
 using HostFiles = HostTest;
 
 TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
+  const TemporaryFolder folder;
   FileSpec file{};
-  std::strcpy(file.path, (testing::TempDir() + "lumetra-XXXXXX").c_str());
-  close(mkstemp(file.path));
+  std::strcpy(file.path, (folder / "file").c_str());
 
   constexpr i8 read = 1, write = 3;
   i16 reference = 0;
@@ -33,6 +30,6 @@ TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
   EXPECT_STREQ(bytes.data(), "abc");
   EXPECT_EQ(HostFileClose(reference), kSuccess);
 
-  std::remove(file.path);
+  std::filesystem::remove(file.path);
   EXPECT_EQ(HostFileOpen(&file, read, &reference), kFileNotFound);
 }
