@@ -17,11 +17,13 @@ if [ "$missing" ]; then
   echo "Installing$missing"
   as_root=""
   [ "$(id -u)" = 0 ] || as_root=sudo
+  log=$(mktemp)
   if ! { $as_root apt-get update -qq &&
-         DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq $missing; } \
-         >/tmp/lumetra-packages.log 2>&1; then
-    tail -n 20 /tmp/lumetra-packages.log >&2
+         $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq $missing; } \
+         >"$log" 2>&1; then
+    tail -n 20 "$log" >&2
     echo "These packages could not be installed:$missing" >&2
     exit 1
   fi
+  rm "$log"
 fi
