@@ -27,14 +27,10 @@ std::string NameText(Handle name) {
 
 int ListComponents(int, char**) {
   const ComponentSpec any{};
-  Component component = HostComponentNextMatch(0, &any);
-  if (component == 0) {
-    std::fputs("lumetra: no components. Lumetra.lms or LumetraAuthoring.lmx is missing.\n", stderr);
-    return 1;
-  }
   int failures = 0;
   const Handle name = HostHandleNewA(0);
-  for (; component != 0; component = HostComponentNextMatch(component, &any)) {
+  for (Component component = HostComponentNextMatch(0, &any); component != 0;
+       component = HostComponentNextMatch(component, &any)) {
     ComponentSpec spec;
     HostComponentGetDescription(component, &spec, name);
     std::printf("%s %-8s %s  ", CodeText(spec.type).c_str(), CodeText(spec.subtype).c_str(),

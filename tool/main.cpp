@@ -1,6 +1,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "host/memory.h"
 #include "tool/commands.h"
 
 namespace {
@@ -32,6 +33,10 @@ int ShowUsage() {
 int main(int count, char** arguments) {
   for (const Command& command : kCommands)
     if (count > 1 && std::strcmp(arguments[1], command.name) == 0) {
+      if (HostMemoryErrorA() == kHostNotBound) {
+        std::fputs("lumetra: the host, Lumetra.lms, cannot be found or loaded\n", stderr);
+        return 1;
+      }
       const int code = command.run(count - 2, arguments + 2);
       if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command.usage);
       return code;

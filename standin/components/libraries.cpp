@@ -69,9 +69,10 @@ void TakeInLibraries() {
   if (!dladdr(reinterpret_cast<void*>(&TakeInLibraries), &self)) return;
   std::error_code error;
   std::vector<std::filesystem::path> paths;
-  for (const auto& file : std::filesystem::directory_iterator(
-           std::filesystem::absolute(self.dli_fname).parent_path(), error))
+  const auto folder = std::filesystem::absolute(self.dli_fname).parent_path();
+  for (const auto& file : std::filesystem::directory_iterator(folder, error))
     if (file.path().extension() == ".lmx") paths.push_back(file.path());
+  if (paths.empty()) Complain("no component library (.lmx) in " + folder.string());
   std::ranges::sort(paths);
   for (const auto& path : paths) TakeIn(path);
 }
