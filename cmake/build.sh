@@ -3,8 +3,9 @@
 build() {
   echo "Building $1"
   mkdir -p "build/$1"
-  if ! { cmake --preset "$1" && cmake --build --preset "$1" ${2:+--target "$2"}; } \
-         >"build/$1/build.log" 2>&1; then
+  # A build folder that was moved with the repository has to be configured afresh.
+  if ! { { cmake --preset "$1" || cmake --fresh --preset "$1"; } &&
+         cmake --build --preset "$1" ${2:+--target "$2"}; } >"build/$1/build.log" 2>&1; then
     tail -n 40 "build/$1/build.log" >&2
     echo "The build failed; build/$1/build.log has all of it." >&2
     exit 1
