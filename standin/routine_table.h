@@ -14,9 +14,11 @@
 // but not served stops the program with its name when it is called.
 class RoutineTable {
  public:
-  template <class Routine>
-  void Serve(const Routine& routine, typename Routine::Function* function) {
-    Enter(Routine::number, routine.name, Guard<Routine>(function));
+  template <class Routine, class Server>
+  void Serve(const Routine& routine, Server server) {
+    using Function = typename Routine::Function;
+    static_assert(std::is_convertible_v<Server, Function*>, "not what the declaration says");
+    Enter(Routine::number, routine.name, Guard<Routine>(server, static_cast<Function*>(nullptr)));
   }
 
   // A second name for a routine that is served already.
@@ -30,10 +32,10 @@ class RoutineTable {
 
  private:
   // Nothing is thrown at a routine's caller; one that runs out of memory answers so.
-  template <class Routine, class R, class... P>
-  static HostRoutineAddress Guard(R (*function)(P...)) {
-    static R (*const served)(P...) = function;
-    R(*const guarded)
+  template <class Routine, class Server, class R, class... P>
+  static HostRoutineAddress Guard(Server server, R (*)(P...)) {
+    static const Server served = server;
+    R (*const guarded)
     (P...) = [](P... parameters) -> R {
       try {
         return served(parameters...);
@@ -43,9 +45,9 @@ class RoutineTable {
     };
     return reinterpret_cast<HostRoutineAddress>(guarded);
   }
-  template <class Routine, class R, class... P>
-  static HostRoutineAddress Guard(R (*function)(P..., ...)) {
-    return reinterpret_cast<HostRoutineAddress>(function);
+  template <class Routine, class Server, class R, class... P>
+  static HostRoutineAddress Guard(Server server, R (*)(P..., ...)) {
+    return reinterpret_cast<HostRoutineAddress>(static_cast<R (*)(P..., ...)>(server));
   }
 
   void Enter(u32 number, const char* name, HostRoutineAddress address);
