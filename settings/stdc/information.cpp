@@ -88,10 +88,8 @@ ComponentResult GetCodecSettings(const Settings& settings, void* value) {
 }
 
 ComponentResult SetCodecSettings(Settings& settings, Handle handle) {
-  if (handle)
-    settings.chain.Set('cdec', HandleBytes(handle));
-  else
-    settings.chain.Remove('cdec');
+  settings.chain.Remove('cdec');
+  if (handle) settings.chain.Set('cdec', HandleBytes(handle));
   settings.settingsChanged = true;
   return 0;
 }
