@@ -68,8 +68,9 @@ Status StartCompression(FrameRequest& frame) {
 
 void CompressAsKeyFrame(FrameRequest& frame) {
   frame.forcedKey = true;
+  const bool awaited = !frame.client.proc;  // a completed request may be another frame's already
   const Status status = StartCompression(frame);
-  if (!frame.client.proc || status != kSuccess) FrameDone(status, kAllDone, &frame);
+  if (awaited || status != kSuccess) FrameDone(status, kAllDone, &frame);
 }
 
 void ClearAnswers(FrameRequest& frame) {

@@ -215,14 +215,20 @@ TEST_F(UnawaitedFrames, CompleteBeforeTheirSequenceEnds) {
   }
 }
 
-TEST_F(UnawaitedFrames, MayEndTheirSequenceWhileTheNextOneWaits) {
-  StandInCompleteFramesLater(1);
-  ASSERT_EQ(Begin(), 0);
+TEST_F(UnawaitedFrames, MayEndTheirSequenceFromTheirCompletion) {
+  Set('misk', 50);
   completion_.proc = [](Status, i16, void* test) {
     CallStdCompressionSequenceEnd(static_cast<UnawaitedFrames*>(test)->settings_);
   };
-  EXPECT_EQ(Start(), 0);
-  EXPECT_EQ(Start(), kBadParameter);
+  for (const bool later : {false, true}) {
+    for (const u8 similarity : {0, 3}) {
+      StandInCompleteFramesLater(later);
+      ASSERT_EQ(Begin(), 0);
+      Script({{.similarity = similarity}, {}});
+      EXPECT_EQ(Start(), 0);
+      EXPECT_EQ(Start(), kBadParameter) << "it waited for the one before, and the sequence ended";
+    }
+  }
 }
 
 TEST_F(UnawaitedFrames, ThatDoNotStartHoldNothingUp) {
