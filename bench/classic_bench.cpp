@@ -110,6 +110,7 @@ flic::Frame MakeFlicFrame(flic::ChunkType type, std::vector<u8>& pixels) {
     }
   }
   flic::Frame frame{};
+  frame.size = static_cast<u32>(pixels.size());
   frame.image = type;
   frame.pixels = pixels;
   return frame;

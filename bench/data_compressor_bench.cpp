@@ -9,7 +9,7 @@
 #include "codecs/classic/mlz_compressor.h"
 #include "codecs/classic/zlib_compressor.h"
 
-// The MLZ compressor beside zlib at its default level, on 2 MB of three kinds of data. The label is
+// The MLZ compressor beside zlib at its default level, on 2 MB of four kinds of data. The label is
 // the size of the stream in percent.
 
 namespace {
@@ -53,6 +53,15 @@ Bytes Table() {
   return table;
 }
 
+// Runs of a few bytes, as in drawn pictures.
+Bytes Runs() {
+  std::minstd_rand random;
+  Bytes runs;
+  while (runs.size() < kSize) runs.insert(runs.end(), 1 + random() % 100, random() % 4);
+  runs.resize(kSize);
+  return runs;
+}
+
 template <class Compress>
 void Run(benchmark::State& state, const Bytes& source, Compress compress) {
   Bytes stream(source.size());
@@ -85,5 +94,7 @@ BENCHMARK_CAPTURE(Mlz, picture, Picture);
 BENCHMARK_CAPTURE(Zlib, picture, Picture);
 BENCHMARK_CAPTURE(Mlz, table, Table);
 BENCHMARK_CAPTURE(Zlib, table, Table);
+BENCHMARK_CAPTURE(Mlz, runs, Runs);
+BENCHMARK_CAPTURE(Zlib, runs, Runs);
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
 #include "codecs/dv/audio_decoder.h"
-#include "codecs/dv/decoder.h"
-#include "codecs/dv/inverse_dct.h"
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/dv/decoder/inverse_dct.h"
 #include "codecs/dv/libdv_reference.h"
 
 // DV frames decoded in a second, beside libdv on the same frames, which it encoded; grain fills

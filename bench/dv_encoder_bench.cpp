@@ -1,16 +1,16 @@
 #include <benchmark/benchmark.h>
 
-#include "codecs/dv/encoder.h"
-#include "codecs/dv/forward_dct.h"
+#include "codecs/dv/encoder/encoder.h"
+#include "codecs/dv/encoder/forward_dct.h"
 #include "codecs/dv/libdv_reference.h"
 
 // DV frames compressed in a second, beside libdv on the same pictures; grain makes them harder.
 namespace {
 
 using dv::Encoder;
+using dv::PictureSize;
 using dv::Source;
 using dv::SourceFormat;
-using dv::SourceSize;
 
 constexpr int kWidth = dv::kPictureWidth, kHeight = 480;
 
@@ -27,7 +27,7 @@ void Compress(benchmark::State& state, const Source& source, int quality) {
 
 void DvEncode(benchmark::State& state, int quality, int grain) {
   const std::vector<u8> picture = dv::As2vuy(dv::TestPicture(dv::System::k525x60, grain));
-  Compress(state, {picture, 2 * kWidth, SourceFormat::k2vuy, SourceSize::kFull}, quality);
+  Compress(state, {picture, 2 * kWidth, SourceFormat::k2vuy, PictureSize::kFull}, quality);
 }
 
 void Libdv(benchmark::State& state, int grain) {
@@ -51,7 +51,7 @@ BENCHMARK_CAPTURE(DvEncode, quality 512 noise, 512, 100);
 void DvEncodeArgb(benchmark::State& state) {
   std::vector<u8> picture(4 * kWidth * kHeight);
   for (std::size_t i = 0; i < picture.size(); ++i) picture[i] = static_cast<u8>(i / kWidth);
-  Compress(state, {picture, 4 * kWidth, SourceFormat::kArgb, SourceSize::kFull}, 512);
+  Compress(state, {picture, 4 * kWidth, SourceFormat::kArgb, PictureSize::kFull}, 512);
 }
 BENCHMARK(DvEncodeArgb);
 

@@ -126,4 +126,4 @@ class WantedFormats {
 constexpr i16 kDithered = 64;  // in a request's transfer mode
 
 // What a decompressor says of itself in the flags of BandCapabilities.
-constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64;
+constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64, kHasColourLookup = 0x400;

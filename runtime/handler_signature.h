@@ -1,5 +1,7 @@
 #pragma once
 
+#include <iterator>
+
 #include "host/components.h"
 
 // Describes a handler's parameters to the dispatcher: bits 4 and 5 the result, then two bits a

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "support/temporary_folder.h"
+
 // Binding happens once in a process, so each case runs a client of its own. The client lies in a
 // folder without a host; what it finds depends on the registry and the environment alone.
 
@@ -22,13 +24,7 @@ path HostFolder(const std::string& name) { return Programs() / "test_hosts" / na
 
 class Binding : public testing::Test {
  protected:
-  void SetUp() override {
-    std::string name = (std::filesystem::temp_directory_path() / "lumetra-XXXXXX").string();
-    ASSERT_TRUE(mkdtemp(name.data()));
-    folder_ = name;
-    std::filesystem::create_directories(folder_ / "empty");
-  }
-  void TearDown() override { std::filesystem::remove_all(folder_); }
+  Binding() { create_directories(folder_ / "empty"); }
 
   struct Value {
     std::string key, name, data;
@@ -54,7 +50,7 @@ class Binding : public testing::Test {
     return text;
   }
 
-  path folder_;
+  const TemporaryFolder folder_;
   int registries_ = 0;
 };
 

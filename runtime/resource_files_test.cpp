@@ -9,21 +9,18 @@
 #include "runtime/paths.h"
 #include "runtime/resource_chain.h"
 #include "standin/win32/dialogs.h"
+#include "support/temporary_folder.h"
 
 namespace {
 
 class ResourceFiles : public testing::Test {
  protected:
   void SetUp() override {
-    std::string name = (std::filesystem::temp_directory_path() / "lumetra-XXXXXX").string();
-    ASSERT_TRUE(mkdtemp(name.data()));
-    folder_ = name;
-    std::string text = name;
+    std::string text = folder_.Path().string();
     std::replace(text.begin(), text.end(), '/', '\\');
     module_ = "Z:" + text + "\\Library.lmx";
     resources_ = "Z:" + text + "\\Library.Resources\\";
   }
-  void TearDown() override { std::filesystem::remove_all(folder_); }
 
   void MakeFile(const std::string& below) {
     const auto path = folder_ / "Library.Resources" / below;
@@ -31,7 +28,7 @@ class ResourceFiles : public testing::Test {
     std::ofstream(path) << "x";
   }
 
-  std::filesystem::path folder_;
+  const TemporaryFolder folder_;
   std::string module_, resources_;
 };
 

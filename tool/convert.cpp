@@ -2,7 +2,9 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <iterator>
+#include <sstream>
+#include <string>
+#include <utility>
 
 #include "host/images.h"
 #include "host/offscreens.h"
@@ -55,7 +57,9 @@ int ConvertPicture(int count, char** arguments) {
 
   std::ifstream input(from, std::ios::binary);
   if (!input) return Fail(from, "cannot be opened");
-  const std::vector<char> file{std::istreambuf_iterator<char>(input), {}};
+  std::ostringstream contents;
+  if (!(contents << input.rdbuf())) return Fail(from, "cannot be read");
+  const std::string file = std::move(contents).str();
   auto picture = ReadPpm({reinterpret_cast<const u8*>(file.data()), file.size()});
   if (!picture) return Fail(from, "is not a whole PPM picture of 8 bits a sample (P6)");
 

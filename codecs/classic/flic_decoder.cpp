@@ -67,7 +67,6 @@ void DrawBlack(ByteReader&, const Picture<kBytes>& picture) {
 
 template <int kBytes>
 void DrawLiteral(ByteReader& data, const Picture<kBytes>& picture) {
-  if (data.Remaining() / picture.Width() < static_cast<std::size_t>(picture.Height())) return;
   for (int row = 0; row < picture.Height(); ++row)
     picture.Put(0, row, data.Take(picture.Width()), kOddColumns, row);
 }
@@ -161,6 +160,8 @@ void Draw(const Frame& frame, const PixelTable& table, const Destination& destin
     case kByteRun:
       return DrawByteRun(data, picture);
     case kLiteral:
+      // The pixels of a smaller picture would land in the wrong rows.
+      if (frame.size / destination.width < static_cast<u32>(destination.height)) return;
       return DrawLiteral(data, picture);
     default:
       return;

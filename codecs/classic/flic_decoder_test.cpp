@@ -186,7 +186,7 @@ TEST(FlicDecoder, StopsAtDamagedDataAndKeepsWhatItDrew) {
     std::string rows;  // of a picture of 4 x 3: the last index drawn in each, '.' for none
   };
   for (const Case& c : {
-           Case{{kLiteral, Bytes(11, 1)}, "..."},
+           Case{{kLiteral, Bytes(11, 1)}, "11."},
            Case{{kByteRun, {1, 4, 1, 1, 0xFB, 1, 2, 3, 4, 5, 1, 4, 6}}, "146"},  // five for four
            Case{{kByteRun, {1, 4, 1, 1, 0xFC, 1, 2}}, "1.."},
            Case{{kByteRun, {2, 0x80, 4, 1, 2, 0, 9, 4, 2}}, "12."},  // packets without pixels
@@ -207,6 +207,11 @@ TEST(FlicDecoder, StopsAtDamagedDataAndKeepsWhatItDrew) {
       rows += indices[last] == 0x55 ? '.' : static_cast<char>('0' + indices[last]);
     EXPECT_EQ(rows, c.rows) << c.image.type;
   }
+
+  // Pixels of a smaller picture than this one.
+  Canvas canvas(pixels::kArgb, 7, 5);
+  canvas.Draw(FrameBytes({{kLiteral, Bytes(12, 1)}}), Grays());
+  EXPECT_EQ(canvas.bytes, Bytes(canvas.bytes.size(), 0x55));
 }
 
 TEST(FlicDecoder, StaysInsideItsBuffersWhateverTheDataHolds) {

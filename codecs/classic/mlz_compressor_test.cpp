@@ -75,6 +75,15 @@ TEST_F(MlzCompressor, ChoosesTokensByLengthAndDistance) {
   EXPECT_EQ(tail(65537, {1, 2, 3, 4}), Bytes({1, 2, 3, 4}));
 }
 
+TEST_F(MlzCompressor, MatchesARunWhereAsMuchOfItIsLeft) {
+  constexpr std::pair<char, int> kRuns[] = {{'a', 50}, {'b', 5}, {'a', 60}, {'c', 5},
+                                            {'a', 40}, {'d', 5}, {'a', 50}, {'b', 5}};
+  Bytes source;
+  for (const auto& [byte, length] : kRuns) source.insert(source.end(), length, byte);
+  const Bytes stream = Compress(source, source.size());
+  EXPECT_EQ(Bytes(stream.end() - 3, stream.end()), (Bytes{0x40 | (55 - 4), 0, 165 - 1}));
+}
+
 TEST_F(MlzCompressor, AnswersNothingWhenTheStreamDoesNotFit) {
   EXPECT_TRUE(Compress({}, 0).empty());
   EXPECT_TRUE(Compress({1}, 200).empty());

@@ -26,20 +26,29 @@ void MatchFinder::Start(std::span<const u8> source) {
   newest_.fill(0);
 }
 
-u32 MatchFinder::Hash(u32 position) const {
-  const u32 bytes = LoadLittle<u16>(&source_[position]) | source_[position + 2] << 16;
-  return bytes * 0x9E3779B1 >> (32 - kHashBits);
-}
+u32 MatchFinder::Hash(u32 word) { return (word & 0xFFFFFF00) * 0x9E3779B1 >> (32 - kHashBits); }
 
 Match MatchFinder::Find(u32 position) const {
   const u32 limit = static_cast<u32>(std::min<std::size_t>(source_.size() - position, kLongest));
-  if (limit < kShortest) return {};
+  if (position == 0 || limit < kShortest) return {};
   const u8* const wanted = &source_[position];
   Match best{kShortest - 1, 0};
-  u32 candidate = newest_[Hash(position)];
+
+  // An earlier run of the same byte matches best from where as much of it is left as here. The
+  // chain has the place where three bytes are left.
+  u32 ahead = 0;
+  if (wanted[0] == wanted[1] && wanted[0] == wanted[2]) {
+    const u32 run = 1 + CommonLength(wanted, wanted + 1, limit - 1);
+    if (wanted[-1] == wanted[0]) best = {run, 1};
+    if (best.length == limit) return best;
+    ahead = run - kShortest;
+  }
+
+  const u32 farthest = std::min(position, kFarthest);
+  u32 candidate = newest_[Hash(LoadLittle<u32>(wanted - 1))];
   for (int tried = 0; candidate != 0 && tried < kMostTried; ++tried) {
-    const u32 distance = position + 1 - candidate;
-    if (distance > kFarthest) break;
+    const u32 distance = position + 1 + ahead - candidate;
+    if (distance > farthest) break;
     const u8* const found = wanted - distance;
     // Only a candidate that agrees where the best one ends can be longer.
     if (LoadLittle<u16>(found + best.length - 1) == LoadLittle<u16>(wanted + best.length - 1)) {
@@ -53,8 +62,10 @@ Match MatchFinder::Find(u32 position) const {
 }
 
 void MatchFinder::Insert(u32 position) {
-  if (source_.size() - position < kShortest) return;
-  u32& newest = newest_[Hash(position)];
+  if (source_.size() - position <= kShortest) return;  // no search comes after it
+  const u32 word = LoadLittle<u32>(&source_[position]);
+  if (word == std::rotl(word, 8)) return;  // inside a run
+  u32& newest = newest_[Hash(word << 8)];
   older_[position % kFarthest] = newest;
   newest = position + 1;
 }

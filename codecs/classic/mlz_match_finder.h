@@ -8,7 +8,8 @@
 namespace mlz {
 
 // Finds earlier occurrences of the bytes at a position. All positions whose first three bytes have
-// the same hash form a chain from the newest to the oldest.
+// the same hash form a chain from the newest to the oldest. Of a run of one byte only its end is
+// there, so that the chain leads from run to run.
 class MatchFinder {
  public:
   void Start(std::span<const u8> source);
@@ -23,9 +24,11 @@ class MatchFinder {
 
  private:
   static constexpr u32 kHashBits = 16;
-  static constexpr int kMostTried = 32;
+  static constexpr int kMostTried = 16;
 
-  u32 Hash(u32 position) const;
+  // Of the word's upper three bytes: where the source has only three left, a word can still be
+  // loaded from one byte before them.
+  static u32 Hash(u32 word);
 
   // Positions are stored plus 1; 0 ends a chain.
   std::span<const u8> source_;

@@ -4,17 +4,12 @@
 
 #include "codecs/classic/rpza_bitstream.h"
 #include "codecs/classic/rpza_encoder.h"
+#include "codecs/codec_request.h"
 #include "host/arithmetic.h"
 #include "host/offscreens.h"
 
 namespace rpza {
 namespace {
-
-constexpr u32 kFirstBand = 1, kLastBand = 2;
-
-ImageFormatDesc& DescriptionOf(const FrameCompressRequest& request) {
-  return *static_cast<ImageFormatDesc*>(*request.description);
-}
 
 Status Report(const CodecProgressRecord& progress, i16 message, Fixed done) {
   if (!progress.proc) return kSuccess;
@@ -84,7 +79,7 @@ u8 Similarity(int skipped, int blocks) {
 Status CompressRows(CompressedFrame& frame, const FrameCompressRequest& request) {
   const int pixelSize = request.source.pixelSize;
   if (pixelSize != 16 && pixelSize != 32) return kBadParameter;
-  const int blocksAcross = WholeBlocks(DescriptionOf(request).width);
+  const int blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
   const int blockRows = WholeBlocks(request.stopLine - request.startLine);
   const int rowBytes = blocksAcross * kLargestBlockBytes;
   if (request.flush.proc && request.bufferSize < rowBytes) return kBufferTooSmall;
@@ -128,7 +123,7 @@ ComponentResult CompressBand(CompressedFrame& frame, FrameCompressRequest& reque
   if (request.conditionFlags & kLastBand) {
     request.similarity = frame.similarity << 16;
     frame.similarity = 0;
-    DescriptionOf(request).dataSize = static_cast<i32>(frame.size);
+    DescriptionOf(request.description).dataSize = static_cast<i32>(frame.size);
   }
   const Status closing = Report(request.progress, 2, 0);
   return closing ? closing : status;

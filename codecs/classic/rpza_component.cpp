@@ -101,7 +101,6 @@ ComponentResult IsDescriptionEquivalent(Codec*, ImageDescHandle, u8* equivalent)
 constexpr u8 kDoubled = 0x80;           // in the matrix flags of a request
 constexpr u8 kNotByCodec = 0x40;        // beside it: the codec must not offer to double
 constexpr u32 kNewDestination = 0xA0C;  // in its condition flags
-constexpr i16 kDither = 64;
 
 // What the host keeps from a frame's first band to its last.
 struct Band {
@@ -118,12 +117,13 @@ ComponentResult Preflight(Codec* codec, BandDecompressRequest* request) {
   AskForWholeBlocks(capabilities, DescriptionOf(request->description));
   capabilities.wantedDepth = 0;
   const PixMap& destination = request->destination;
-  if (destination.pixelSize == 8) {
-    // Without a table begin band tries again.
-    if (request->transferMode != kDither || request->accuracy <= 512) codec->lookup.Update();
-    capabilities.flags |= 0x400;
+  if (destination.pixelSize == 8 &&
+      (request->transferMode != kDithered || request->accuracy <= 512)) {
+    codec->lookup.Update();  // when it fails, begin band tries again
+    capabilities.flags |= kHasColourLookup;
   }
-  if ((request->matrixFlags & (kDoubled | kNotByCodec)) == kDoubled) capabilities.flags |= 1;
+  if ((request->matrixFlags & (kDoubled | kNotByCodec)) == kDoubled)
+    capabilities.flags |= kDrawsScaled;
 
   WantedFormats& formats = codec->formats;
   if (!formats.Start()) return kOutOfMemory;
@@ -146,6 +146,7 @@ ComponentResult Preflight(Codec* codec, BandDecompressRequest* request) {
 
 Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const BandDrawRecord& draw,
                   Band& band) {
+  band = {};
   band.blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
   band.scale = request.matrixFlags & kDoubled ? 2 : 1;
   band.data = FrameData(draw.data, static_cast<std::size_t>(std::max(request.bufferSize, 0)),
@@ -154,8 +155,8 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
   if (const Status status = TakeHeader(band.data, header)) return status;
 
   const FourCC format = FormatOf(request.destination);
-  band.decode = FindDecoder(format, band.scale == 2);
-  if (!band.decode) return kCodecCannotDo;
+  const Decoder decode = FindDecoder(format, band.scale == 2);
+  if (!decode) return kCodecCannotDo;
   if (format == pixels::kIndexed) {
     if (request.conditionFlags & kNewDestination || !codec.lookup.Table())
       if (const Status status = codec.lookup.Update()) return status;
@@ -164,6 +165,7 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
   if (request.startLine > 0 &&
       !SkipBlockRows(header, band.data, band.blocksAcross, request.startLine / 4))
     return kCodecCannotDo;
+  band.decode = decode;
   return kSuccess;
 }
 
@@ -172,6 +174,7 @@ ComponentResult BeginBand(Codec* codec, BandDecompressRequest* request, BandDraw
   if (request->stopLine <= request->startLine) return kBadParameter;
   if (request->conditionFlags & kFirstBand)
     if (const Status status = BeginFrame(*codec, *request, *draw, band)) return status;
+  if (!band.decode) return kBadParameter;  // the frame was never begun, or was refused
   draw->data = band.data.Position();
 
   band.height = request->stopLine - request->startLine;

@@ -240,6 +240,18 @@ TEST_F(RpzaDecompressor, OffersTheFormatsThatItDraws) {
   request_.matrixFlags = 0x80;
   PreflightFormats();
   EXPECT_EQ(capabilities_.flags, 1u) << "it draws twice the size itself";
+
+  // An 8-bit destination needs a colour lookup, which the codec leaves to begin band for the best
+  // dithering.
+  Open('rpza', 6, 5, 16);
+  request_.destination.pixelSize = 8;
+  request_.transferMode = 64;
+  request_.accuracy = 513;
+  PreflightFormats();
+  EXPECT_EQ(capabilities_.flags, 0u);
+  request_.accuracy = 512;
+  PreflightFormats();
+  EXPECT_EQ(capabilities_.flags, 0x400u);
 }
 
 // 18 x 16 pixels in 5 x 4 blocks, each of its own colour.
@@ -316,6 +328,10 @@ TEST_F(RpzaDecompressor, RefusesWhatItCannotDraw) {
   Open('rpza', 8, 8, 16);
   Bytes pixels(8 * 8 * 2), frame{0xE1, 0, 0, 0, 0x81, 0x81}, cut{0xE1, 0, 0};
   request_.destination = MapOf(pixels, 16, 8, 8);
+  StartFrame(frame);
+  request_.conditionFlags = 0;
+  EXPECT_EQ(DrawBand(), kBadParameter) << "no first band came before";
+  request_.conditionFlags = kFirstBand;
   StartFrame(cut);
   EXPECT_EQ(DrawBand(), kDamagedData);
   StartFrame(frame);

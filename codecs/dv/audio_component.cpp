@@ -84,7 +84,7 @@ class AudioDecompressor final : public audio::SoundComponent {
       return 0;
     }
 
-    held->buffer += std::min(decoded->bytes, available);
+    held->buffer += decoded->bytes;
     // At 44.1 kHz a frame may count for one sample more.
     const u32 nominal = static_cast<u32>(decoded->nominal);
     held->sampleCount = held->sampleCount > nominal + 1 ? held->sampleCount - nominal : 0;

@@ -62,6 +62,29 @@ TEST_F(DvSound, HandsOnTheSoundOfEachFrame) {
     }
 }
 
+// Further channels take a second frame, which is stepped over.
+TEST_F(DvSound, GoesOnBehindBothFramesOfManyChannels) {
+  const Samples left = Ramp(1), right = Ramp(-20000);
+  std::vector<u8> frames = FrameWithSound(System::k525x60, 48000, left, right);
+  for (int sequence = 0; sequence < 10; ++sequence)
+    for (int block = 0; block < kAudioBlocks; ++block) {
+      u8* const pack = &frames[sequence * kSequenceBytes + AudioBlock(block) + kBlockIdBytes];
+      if (pack[0] == 0x50) pack[3] |= 2;
+    }
+  frames.resize(2 * frames.size());
+  for (const u32 flags : {0u, kExtended}) {
+    HostComponentCloseInstance(component);
+    OpenChain('sdec', 'vdva');
+    AddFrames(2, 2 * 1602, frames, flags);
+    for (int i = 0; i < 2; ++i) {
+      const SoundBufferRecord sound = Pull();
+      ASSERT_EQ(sound.sampleCount, 1600u);
+      EXPECT_EQ(reinterpret_cast<const i16*>(sound.buffer)[2], left[1]);
+    }
+    EXPECT_EQ(Pull().sampleCount, 0u);
+  }
+}
+
 // Nothing may be read behind a buffer, and nothing in it be left out.
 TEST_F(DvSound, UsesUpBuffersWhateverTheirCounts) {
   const std::vector<u8> sound = FrameWithSound(System::k525x60, 48000, Ramp(0), Ramp(0));

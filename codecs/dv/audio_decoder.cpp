@@ -12,14 +12,13 @@ namespace {
 constexpr u8 kSourcePack = 0x50;
 
 // The source pack stands first in some of the audio blocks. One that names the other system is
-// damaged.
+// damaged; the next serves as well.
 const u8* FindSourcePack(std::span<const u8> frame, System system) {
   for (int sequence = 0; sequence < 10; ++sequence)
     for (int block = 0; block < kAudioBlocks; ++block) {
       const u8* const pack = &frame[sequence * kSequenceBytes + AudioBlock(block) + kBlockIdBytes];
-      if (pack[0] != kSourcePack) continue;
       const System named = pack[3] & 0x20 ? System::k625x50 : System::k525x60;
-      return named == system ? pack : nullptr;
+      if (pack[0] == kSourcePack && named == system) return pack;
     }
   return nullptr;
 }

@@ -13,7 +13,7 @@ inline constexpr int kMostAudioSamples = 2000;
 struct DecodedAudio {
   int samples;        // of each channel
   int nominal;        // what the frame counts for in descriptions
-  std::size_t bytes;  // of the frame, and of the second one that four more channels take
+  std::size_t bytes;  // of the frame, and of the second one that further channels take
 };
 
 // Decodes the sound of the frame that the data begin with into interleaved stereo. Missing samples

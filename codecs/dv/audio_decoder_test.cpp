@@ -88,8 +88,9 @@ TEST(DvAudioDecoder, DamagedPacksGiveSilenceOfTheFramesLength) {
     int samples;
     std::size_t bytes;
   };
-  std::vector<u8> otherSystem = NoiseFrame(System::k525x60, 20, 0, 0xC0);
-  otherSystem[AudioBlock(3) + 6] |= 0x20;
+  std::vector<u8> otherSystem = FrameWithoutSound(System::k525x60);
+  std::ranges::copy(std::array<u8, 5>{0x50, 0x54, 0x10, 0xE0, 0xC0},
+                    &otherSystem[AudioBlock(3) + 3]);
   std::vector<u8> tooLate = FrameWithoutSound(System::k625x50);
   tooLate[10 * kSequenceBytes + AudioBlock(3) + 3] = 0x50;
   for (const Case& c : {
@@ -111,10 +112,11 @@ TEST(DvAudioDecoder, DamagedPacksGiveSilenceOfTheFramesLength) {
   EXPECT_EQ(DecodeAudio(FrameWithoutSound(System::k625x50), 0, stereo)->samples, 1280);
 }
 
-TEST(DvAudioDecoder, OneDamagedHeaderDoesNotMatter) {
+TEST(DvAudioDecoder, OneDamagedHeaderAndPackDoNotMatter) {
   for (const System system : {System::k525x60, System::k625x50}) {
     std::vector<u8> frame = NoiseFrame(system, 0, 0, 0xC0);
     frame[3] ^= 0x80;
+    frame[AudioBlock(3) + 6] ^= 0x20;
     Samples stereo;
     const auto decoded = DecodeAudio(frame, 48000, stereo);
     ASSERT_TRUE(decoded);

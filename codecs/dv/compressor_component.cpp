@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "codecs/codec_request.h"
-#include "codecs/dv/encoder.h"
+#include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
 #include "host/atom_containers.h"
@@ -27,7 +27,7 @@ struct Compressor {
   PictureFlags flags;
 
   // As the last pre-compress found them.
-  SourceSize sourceSize;
+  PictureSize sourceSize;
   Fixed sourceGamma;
 };
 
@@ -70,8 +70,9 @@ const Property* FindProperty(FourCC propertyClass, FourCC id) {
   return nullptr;
 }
 
-ComponentResult GetPropertyInfo(Compressor*, FourCC propertyClass, FourCC id, FourCC* type,
-                                u32* size, u32* flags) {
+ComponentResult GetPropertyInfo(Compressor* compressor, FourCC propertyClass, FourCC id,
+                                FourCC* type, u32* size, u32* flags) {
+  if (!compressor) return kBadParameter;
   const Property* const property = FindProperty(propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (type) *type = property->type;
@@ -240,19 +241,20 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   ImageFormatDesc& description = DescriptionOf(request->description);
   const int width = description.width, height = description.height;
   const System system = compressor->variant.system;
-  const auto isGiven = [&](SourceSize size) {
+  const auto isGiven = [&](PictureSize size) {
     return width == WidthOf(size) && height == HeightOf(size, system);
   };
 
   // A picture of half the height is taken as it is and described as the whole one it stands for.
-  SourceSize& wanted = compressor->sourceSize;
-  wanted = SourceSize::kFull;
-  for (const SourceSize half : {SourceSize::kHalfHeight, SourceSize::kHalf})
+  PictureSize& wanted = compressor->sourceSize;
+  wanted = PictureSize::kFull;
+  for (const PictureSize half : {PictureSize::kField, PictureSize::kHalf})
     if (isGiven(half)) {
       wanted = half;
       description.width = kPictureWidth;
       description.height = static_cast<i16>(PictureHeight(system));
     }
+  description.depth = 24;  // decompressors refuse the 32 that clients may ask for
   request->scaledWidth = WidthOf(wanted);
   request->scaledHeight = HeightOf(wanted, system);
 
@@ -265,7 +267,7 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   request->preferredFormat = isGiven(wanted) && SourceFormatOf(format) ? format : 32;
 
   const Fixed gamma = HostPixmapGamma(&request->source);
-  compressor->sourceGamma = gamma == 0 || gamma == -1 ? kDefaultGamma : gamma;
+  compressor->sourceGamma = gamma > 0 ? gamma : kDefaultGamma;
   DescribePicture(request->description, *compressor);
   return kSuccess;
 }

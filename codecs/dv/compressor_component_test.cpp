@@ -1,7 +1,8 @@
 #include <string>
 #include <vector>
 
-#include "codecs/dv/decoder.h"
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/dv/encoder/encoder.h"
 #include "host/atom_containers.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
@@ -74,6 +75,14 @@ class DvCompressor : public HostTest {
     return value;
   }
 
+  template <class T>
+  T Property(FourCC id) {
+    T value{};
+    EXPECT_EQ(CallComponentGetProperty(codec_, 'imco', id, sizeof value, &value, nullptr),
+              kSuccess);
+    return value;
+  }
+
   Instance codec_ = 0;
   OwnedHandle description_;
   BandCapabilities capabilities_{};
@@ -89,6 +98,7 @@ TEST_F(DvCompressor, CompressesEveryFormatThroughTheHost) {
   for (const FourCC codecType : {'dvc ', 'dvcp', 'dvpp'})
     for (const Case& c : {Case{32, {255, 128, 128, 128}, 0x23333, 126, 128, 128},
                           Case{32, {255, 128, 128, 128}, 0, 116, 128, 128},
+                          Case{32, {255, 128, 128, 128}, -0x10000, 116, 128, 128},
                           Case{'2vuy', {100, 90, 160, 90}, 0, 90, 100, 160},
                           Case{'v408', {100, 90, 160, 255}, 0, 90, 100, 160},
                           Case{'r408', {255, 74, 100, 160}, 0, 90, 100, 160}}) {
@@ -98,10 +108,11 @@ TEST_F(DvCompressor, CompressesEveryFormatThroughTheHost) {
       picture.extension.gamma = c.gamma;
       PixMap* map = &picture.map;
       std::vector<u8> frame(FrameBytes(variant.system));
-      ASSERT_EQ(HostImageCompress(&map, &map->bounds, 24, 1023, codecType, 0, nullptr, 0, 0,
+      ASSERT_EQ(HostImageCompress(&map, &map->bounds, 32, 1023, codecType, 0, nullptr, 0, 0,
                                   nullptr, nullptr, description_.Get(), frame.data()),
                 kSuccess);
       EXPECT_EQ(Description().dataSize, static_cast<i32>(frame.size()));
+      EXPECT_EQ(Description().depth, 24);
 
       std::vector<u8> decoded(1440 * height);
       ASSERT_TRUE(Decoder(variant, dv::PixelFormat::k2vuy).Decode(frame, {decoded, 1440}));
@@ -109,6 +120,28 @@ TEST_F(DvCompressor, CompressesEveryFormatThroughTheHost) {
       for (std::size_t i = 0; i < decoded.size(); ++i)
         ASSERT_NEAR(decoded[i], expected[i % 4], 1) << c.format << ' ' << i;
     }
+}
+
+TEST_F(DvCompressor, TakesSmallPicturesAndItsSettingsIntoTheFrame) {
+  const u8 on = 1;
+  Open('dvc ');
+  CallComponentSetProperty(codec_, 'dvco', '16x9', 1, &on);
+  CallComponentSetProperty(codec_, 'dvco', 'prog', 1, &on);
+  Encoder encoder(*VariantOf('dvc '));
+  for (const PictureSize size : {PictureSize::kField, PictureSize::kHalf}) {
+    FlatPicture picture('2vuy', {}, static_cast<i16>(WidthOf(size)), 240);
+    for (std::size_t i = 0; i < picture.pixels.size(); ++i)
+      picture.pixels[i] = static_cast<u8>(i * i >> 10);
+    FrameCompressRequest request = PreCompress(picture.map);
+    std::vector<u8> frame(120000), expected(120000);
+    request.data = frame.data();
+    request.spatialQuality = 1023;
+    EXPECT_EQ(CallImageCodecBandCompress(codec_, &request), kSuccess);
+
+    const Source source{picture.pixels, picture.pixels.size() / 240, SourceFormat::k2vuy, size};
+    encoder.Compress(source, 1023, {.progressive = true, .wide = true}, expected);
+    EXPECT_EQ(frame, expected);
+  }
 }
 
 TEST_F(DvCompressor, AsksForPicturesThatItCanCompress) {
@@ -143,13 +176,13 @@ TEST_F(DvCompressor, AsksForPicturesThatItCanCompress) {
 
 TEST_F(DvCompressor, DescribesThePictureAsItsSettingsSay) {
   using Pair = std::array<u32, 2>;
+  using Fractions = std::array<u32, 8>;
   Open('dvcp');
   const FlatPicture picture('2vuy', {}, 720, 576);
   PreCompress(picture.map);
   EXPECT_EQ(Described<Pair>('pasp'), (Pair{59, 54}));
   EXPECT_EQ((Described<std::array<u8, 2>>('fiel')), (std::array<u8, 2>{2, 14}));
-  EXPECT_EQ((Described<std::array<u32, 8>>('clap')),
-            (std::array<u32, 8>{41472, 59, 576, 1, 0, 1, 0, 1}));
+  EXPECT_EQ(Described<Fractions>('clap'), (Fractions{41472, 59, 576, 1, 0, 1, 0, 1}));
   EXPECT_EQ((Described<std::array<u16, 5>>('nclc')),
             (std::array<u16, 5>{'nclc' & 0xFFFF, 'nclc' >> 16, 5, 1, 6}));
 
@@ -159,6 +192,12 @@ TEST_F(DvCompressor, DescribesThePictureAsItsSettingsSay) {
   PreCompress(picture.map);
   EXPECT_EQ(Described<Pair>('pasp'), (Pair{118, 81}));
   EXPECT_EQ((Described<std::array<u8, 2>>('fiel')), (std::array<u8, 2>{1, 0}));
+
+  EXPECT_EQ(Property<Pair>('enpa'), Described<Pair>('pasp'));
+  EXPECT_EQ(Property<Fractions>('encl'), Described<Fractions>('clap'));
+  EXPECT_EQ(Property<u16>('enfi'), Described<u16>('fiel'));
+  EXPECT_EQ(Property<u32>('enwi'), 720u);
+  EXPECT_EQ(Property<u32>('enhe'), 576u);
 }
 
 TEST_F(DvCompressor, WritesNoFrameIntoASmallBuffer) {

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "codecs/band_decompressor.h"
-#include "codecs/dv/decoder.h"
-#include "codecs/dv/line_blend.h"
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/dv/decoder/line_blend.h"
 #include "codecs/dv/video_traits.h"
 #include "codecs/frame_data.h"
 #include "host/arithmetic.h"

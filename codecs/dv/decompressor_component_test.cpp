@@ -1,6 +1,6 @@
-#include "codecs/dv/decoder.h"
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/dv/decoder/line_blend.h"
 #include "codecs/dv/libdv_reference.h"
-#include "codecs/dv/line_blend.h"
 #include "codecs/test_decompressor.h"
 #include "codecs/test_frame_feeder.h"
 
@@ -224,6 +224,11 @@ TEST_F(DvDecompressor, DescribesItsVariant) {
     }
   }
   EXPECT_EQ(CallCompressedSize(codec_, description_.Get(), 0, 0, 0, nullptr), kBadParameter);
+  u32 chunkSize = 0, alignment = 0;
+  EXPECT_EQ(CallImageCodecGetBufferRequirements(codec_, nullptr, 0, 0, &chunkSize, &alignment),
+            kSuccess);
+  EXPECT_EQ(chunkSize, 0x100000u);
+  EXPECT_EQ(alignment, 512u);
   EXPECT_EQ(CallComponentCanDo(codec_, 40), 1);
   EXPECT_EQ(CallComponentCanDo(codec_, -6), 1) << "the base codec's answer";
   EXPECT_EQ(CallComponentCanDo(codec_, -5), 0);

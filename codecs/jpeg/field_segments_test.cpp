@@ -24,15 +24,17 @@ Bytes Segment(std::initializer_list<Bytes> tables) {
 }
 
 TEST(FieldSegments, MergesTablesAndKeepsTheLastOfEachId) {
-  const Bytes segments[] = {Segment({QuantTable(0, 10), QuantTable(1, 11)}),
-                            Segment({QuantTable(3, 12)}), Segment({QuantTable(1, 13)})};
+  Bytes wide(1 + 2 * 64, 12);  // steps of 16 bits
+  wide[0] = 0x13;
+  const Bytes segments[] = {Segment({QuantTable(0, 10), QuantTable(1, 11)}), Segment({wide}),
+                            Segment({QuantTable(1, 13)})};
   TableSet tables;
   for (const Bytes& segment : segments) {
     ByteReader reader(segment);
     EXPECT_TRUE(WalkQuantTableSegment(reader, tables));
     EXPECT_TRUE(reader.AtEnd());
   }
-  const Bytes expected = Segment({QuantTable(0, 10), QuantTable(1, 13), QuantTable(3, 12)});
+  const Bytes expected = Segment({QuantTable(0, 10), QuantTable(1, 13), wide});
   Bytes merged(expected.size());
   ByteWriter writer(merged);
   tables.WriteSegment(writer);

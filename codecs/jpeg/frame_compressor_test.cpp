@@ -214,6 +214,17 @@ TEST(JpegBandCompress, QualityChoosesTheSampling) {
   }
 }
 
+TEST(JpegBandCompress, TellsTheResolution) {
+  const Source source(SourceFormat::kArgb, 16, 16, SmoothPicture);
+  Bytes frame(10000);
+  BandRequest request = WholeFrame(source.rows, frame);
+  request.verticalDpi = 300;
+  JpegEncoderContext context;
+  u32 size = 0;
+  ASSERT_EQ(JpegBandCompress(context, request, size), kSuccess);
+  EXPECT_EQ(LoadBig<u32>(&FindSegment(frame, 0xE0)[12]), 72u << 16 | 300);
+}
+
 TEST(JpegBandCompress, NeedsExactlyTheBytesOfTheFrame) {
   const Source source(SourceFormat::kArgb, 35, 21, BusyPicture);
   for (const StreamFormat stream :
@@ -330,6 +341,11 @@ TEST(JpegBandCompress, RestartMarkersStandBetweenIntervalsOnly) {
     const Source wide(SourceFormat::kYuvs, width, 32, SmoothPicture);
     EXPECT_EQ(FindSegment(Compress(context, wide.rows), 0xDD)[5], (width + 15) / 16);
   }
+  context.restartInterval = 2;
+  context.rtpMode = RtpMode::kWithoutRestarts;
+  const Bytes withoutRestarts = Compress(context, source.rows);
+  EXPECT_TRUE(FindSegment(withoutRestarts, 0xDD).empty());
+  EXPECT_EQ(FindSegment(withoutRestarts, 0xDB)[5], 6) << "the steps that RTP receivers expect";
 }
 
 // What a field's header says, checked against the field.
@@ -394,6 +410,15 @@ TEST(JpegBandCompress, MotionJpegHasOneStreamAField) {
       }
       EXPECT_TRUE(a.empty() && b.empty());
     }
+}
+
+TEST(JpegBandCompress, ASingleRowMakesOneField) {
+  const Source source(SourceFormat::kArgb, 20, 1, SmoothPicture);
+  JpegEncoderContext context;
+  context.stream = StreamFormat::kMotionJpegA;
+  const Bytes frame = Compress(context, source.rows);
+  EXPECT_EQ(CheckField(frame, true).nextFieldOffset, 0u);
+  EXPECT_EQ(DecodeJpeg(frame).height, 1);
 }
 
 TEST(JpegBandCompress, MotionJpegReachesTheFlushProcedureComplete) {

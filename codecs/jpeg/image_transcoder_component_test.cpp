@@ -99,6 +99,17 @@ TEST_F(ImageTranscoders, TurnRawRgbAround) {
   EXPECT_EQ(Transcode(upsideDown, 'raw ', turned, &back), frame);
   EXPECT_EQ(In(back).codecType, FourCC{'raw '});
   EXPECT_TRUE(Transcode(upsideDown, 'raw ', Bytes(7), &back).empty());
+
+  // Memory that is short in one place is taken from another.
+  Transcoder transcoder = nullptr;
+  ASSERT_EQ(HostImageTranscodeBegin(&transcoder, upsideDown.Get(), 'raw ', back.Out(), nullptr, 0),
+            kSuccess);
+  void* data = nullptr;
+  u32 size = 0;
+  StandInFailAllocation(0);
+  EXPECT_EQ(HostImageTranscodeFrame(transcoder, turned.data(), 8, &data, &size), kSuccess);
+  EXPECT_EQ(HostImageTranscodeFrameRelease(transcoder, data), kSuccess);
+  EXPECT_EQ(HostImageTranscodeEnd(transcoder), kSuccess);
 }
 
 // The description that a caller lends must stay as it is, above all when it can't be copied.
@@ -120,6 +131,15 @@ TEST_F(ImageTranscoders, LeaveTheSourceDescriptionAlone) {
     EXPECT_EQ(0, std::memcmp(&before, &In(source), sizeof before));
     HostComponentCloseInstance(transcoder);
   }
+}
+
+TEST_F(ImageTranscoders, AreFoundByBothCodecTypes) {
+  Transcoder transcoder = nullptr;
+  OwnedHandle target;
+  for (const auto& [from, to] : {std::pair<FourCC, FourCC>('jpeg', 'mjpb'), {'mjpa', 'jpeg'}})
+    EXPECT_EQ(HostImageTranscodeBegin(&transcoder, Describe(from, 16, 16, 24).Get(), to,
+                                      target.Out(), nullptr, 0),
+              kCodecCannotDo);
 }
 
 TEST_F(ImageTranscoders, AnswerErrorsWithoutLeavingMemoryBehind) {

@@ -98,7 +98,7 @@ ComponentResult JpegCompressionTime(JpegCompressor*, PixMapHandle, const Rect*, 
 
 ComponentResult JpegGetMaxCompressionSize(JpegCompressor* compressor, PixMapHandle,
                                           const Rect* rect, i16 depth, u32 quality, u32* size) {
-  if (!size || (depth != 24 && depth != 32 && depth != kGrayDepth)) return kBadParameter;
+  if (!rect || !size || (depth != 24 && depth != 32 && depth != kGrayDepth)) return kBadParameter;
   *size = jpeg::MaxCompressedSize(compressor->encoder.stream, rect->right - rect->left,
                                   rect->bottom - rect->top, depth == kGrayDepth,
                                   std::min(quality, 1024u), {});
@@ -222,16 +222,14 @@ ComponentResult JpegSetRestartInterval(JpegCompressor* compressor, u16 interval)
 }
 
 // tableClass: 0 luminance, 1 chrominance; kind: 0 AC, else DC. Null pointers bring the standard
-// table back.
+// table back, and so does a table that is refused.
 ComponentResult JpegSetHuffmanTable(JpegCompressor* compressor, i16 tableClass, u8 kind,
                                     const u8* counts, const u8* values) {
   if (tableClass != 0 && tableClass != 1) return kBadParameter;
   const int index = (kind == 0 ? jpeg::kLuminanceAc : jpeg::kLuminanceDc) + tableClass;
   auto& inUse = compressor->encoder.huffman[index];
-  if (!counts || !values) {
-    inUse = InitJpegTablesOnce()[index];
-    return kSuccess;
-  }
+  inUse = InitJpegTablesOnce()[index];
+  if (!counts || !values) return kSuccess;
   jpeg::HuffmanTable table;
   std::copy_n(counts, table.counts.size(), table.counts.begin());
   const int valueCount = table.ValueCount();

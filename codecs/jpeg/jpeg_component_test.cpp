@@ -4,6 +4,7 @@
 
 #include "codecs/jpeg/jpeg_test_decoder.h"
 #include "codecs/jpeg/motion_jpeg_header.h"
+#include "codecs/jpeg/standard_tables.h"
 #include "host/component_call.h"
 #include "host/image_codec_calls.h"
 #include "host/images.h"
@@ -103,6 +104,69 @@ TEST_F(JpegComponent, ReadsVideoPixelsAsTheyAre) {
   }
 }
 
+// What a host may do that does not convert each picture into a map of its own: it lends part of a
+// larger one, band by band.
+TEST_F(JpegComponent, ReadsBandsWhereTheyLie) {
+  struct Case {
+    FourCC format;
+    int pixelBytes;
+    i16 depth, wantedDepth;
+    u32 preferredFormat;
+  };
+  constexpr Rect kWhole{0, 0, 50, 60}, kArea{3, 2, 43, 39};
+  std::vector<u8> pixels(4 * 60 * 50);
+  for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<u8>(i * i / 7);
+  for (const FourCC type : {'jpeg', 'mjpa'})
+    for (const Case& c : {Case{32, 4, 24, -1, 32}, Case{'2vuy', 2, 24, -1, '2vuy'},
+                          Case{40, 1, 40, 40, 0}, Case{32, 4, 40, 32, 0}}) {
+      SCOPED_TRACE(testing::Message() << "format " << c.format << ", depth " << c.depth);
+      Offscreen offscreen;
+      ASSERT_EQ(HostOffscreenNewFromPixels(&offscreen, c.format, &kWhole, nullptr, nullptr, 0,
+                                           pixels.data(), 60 * c.pixelBytes),
+                kSuccess);
+      const PixMapHandle map = HostOffscreenPixmap(offscreen);
+      std::vector<u8> expected(100000);
+      ASSERT_EQ(HostImageCompress(map, &kArea, c.depth, 1024, type, 0, nullptr, 0, 0, nullptr,
+                                  nullptr, description_.Get(), expected.data()),
+                kSuccess);
+
+      const Instance codec = HostComponentOpenDefault('imco', type);
+      BandCapabilities capabilities{};
+      capabilities.wantedDepth = -1;
+      FrameCompressRequest request{};
+      request.description = description_.Get();
+      request.capabilities = &capabilities;
+      request.source = **map;
+      request.source.bounds = kArea;
+      request.spatialQuality = 2000;  // counts as the best
+      ASSERT_EQ(CallImageCodecPreCompress(codec, &request), kSuccess);
+      EXPECT_EQ(capabilities.wantedDepth, c.wantedDepth);
+      EXPECT_EQ(request.preferredFormat, c.preferredFormat);
+      EXPECT_EQ(capabilities.bandHeight, type == 'jpeg' ? 16 : 40);
+      EXPECT_EQ(capabilities.bandIncrement, capabilities.bandHeight);
+
+      std::vector<u8> frame(expected.size());
+      request.data = frame.data();
+      request.similarity = 1;
+      for (int line = 0; line < 40; line += capabilities.bandHeight) {
+        request.startLine = line;
+        request.stopLine = std::min(line + capabilities.bandHeight, 40);
+        request.source.base = &pixels[line * 60 * c.pixelBytes];
+        request.conditionFlags = (line == 0 ? 1 : 0) | (request.stopLine == 40 ? 2 : 0);
+        ASSERT_EQ(CallImageCodecBandCompress(codec, &request), kSuccess);
+      }
+      EXPECT_EQ(request.similarity, 0);
+      EXPECT_TRUE(frame == expected);
+
+      if (c.format == 40) {
+        static_cast<ImageFormatDesc*>(*description_.Get())->depth = 24;
+        EXPECT_EQ(CallImageCodecBandCompress(codec, &request), kBadParameter) << "8-bit colour";
+      }
+      HostComponentCloseInstance(codec);
+      HostOffscreenRelease(offscreen);
+    }
+}
+
 TEST_F(JpegComponent, HandsOnWhatASmallBufferHolds) {
   const auto whole = Compress('jpeg', 32);
   const std::vector<u8> expected = DecodeJpeg(whole).rgb;
@@ -120,6 +184,14 @@ TEST_F(JpegComponent, HandsOnWhatASmallBufferHolds) {
             kSuccess);
   EXPECT_EQ(static_cast<std::size_t>(Description().dataSize), stream.size());
   EXPECT_EQ(DecodeJpeg(stream).rgb, expected);
+}
+
+TEST_F(JpegComponent, ProgressMayStopIt) {
+  const CodecProgressRecord refuse{[](i16, Fixed, void*) -> Status { return 1; }, nullptr};
+  frame_.resize(100000);
+  EXPECT_EQ(HostImageCompress(HostOffscreenPixmap(source_), nullptr, 32, 512, 'jpeg', 0, nullptr, 0,
+                              0, nullptr, &refuse, description_.Get(), frame_.data()),
+            kStoppedByProgress);
 }
 
 TEST_F(JpegComponent, MotionJpegTellsItsFields) {
@@ -159,33 +231,51 @@ TEST_F(JpegComponent, SettingsHoldUntilTheyAreChanged) {
   };
   const std::vector<u8> standard = compress();
 
-  const u8 counts[16]{0, 0, 0, 12}, sizes[12]{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11};
+  // Codes of 4 bits for the DC sizes, of 8 bits for the AC symbols.
+  const u8 dcCounts[16]{0, 0, 0, 12}, acCounts[16]{0, 0, 0, 0, 0, 0, 0, 162};
+  const u8* dcValues = jpeg::kLuminanceDcHuffman.values.data();
+  const u8* acValues = jpeg::kLuminanceAcHuffman.values.data();
   u8 steps[64]{};
-  ASSERT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, counts, sizes), kSuccess);
-  ASSERT_EQ(CallJpegSetQuantTable(codec, 0, steps), kSuccess);
+  for (const i16 tableClass : {0, 1}) {
+    ASSERT_EQ(CallJpegSetHuffmanTable(codec, tableClass, 0, acCounts, acValues), kSuccess);
+    ASSERT_EQ(CallJpegSetHuffmanTable(codec, tableClass, 1, dcCounts, dcValues), kSuccess);
+    ASSERT_EQ(CallJpegSetQuantTable(codec, tableClass, steps), kSuccess);
+    std::ranges::fill(steps, 9);
+  }
   ASSERT_EQ(CallJpegSetSampling(codec, 2, 1, 1, 1, 1, 1), kSuccess);
   ASSERT_EQ(CallJpegSetRestartInterval(codec, 2), kSuccess);
-  const std::vector<u8> custom = compress();
+  std::vector<u8> custom = compress();
   const auto contains = [&](std::initializer_list<u8> bytes) {
     return std::ranges::search(custom, bytes).begin() != custom.end();
   };
   EXPECT_TRUE(contains({0xFF, 0xDB, 0, 132, 0, 1, 1, 1})) << "steps of 0 count as 1";
-  EXPECT_TRUE(contains({0xFF, 0xC4, 1, 0xA2, 0, 0, 0, 0, 12}));
+  EXPECT_TRUE(contains({1, 1, 9, 9, 9}));
+  EXPECT_TRUE(contains({0xFF, 0xC4, 1, 0xA2, 0x00, 0, 0, 0, 12}));
+  EXPECT_TRUE(contains({11, 0x01, 0, 0, 0, 12}));
+  EXPECT_TRUE(contains({11, 0x10, 0, 0, 0, 0, 0, 0, 0, 162}));
+  EXPECT_TRUE(contains({0xFA, 0x11, 0, 0, 0, 0, 0, 0, 0, 162}));
   EXPECT_TRUE(contains({0xFF, 0xDD, 0, 4, 0, 2}));
   EXPECT_TRUE(contains({0, kHeight, 0, kWidth, 3, 1, 0x21}));
 
-  // What is refused changes nothing.
-  const u8 tooMany[16]{3}, tooLarge[12]{16};
-  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, tooMany, sizes), kBadParameter);
-  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, counts, tooLarge), kBadParameter);
-  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 2, 1, counts, sizes), kBadParameter);
+  // These are refused and change nothing.
+  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 2, 1, dcCounts, dcValues), kBadParameter);
   EXPECT_EQ(CallJpegSetQuantTable(codec, 2, steps), kBadParameter);
   EXPECT_EQ(CallJpegSetSampling(codec, 1, 2, 1, 1, 1, 1), kBadParameter);
   EXPECT_EQ(CallJpegSetSampling(codec, 2, 2, 2, 1, 1, 1), kBadParameter);
   EXPECT_EQ(compress(), custom);
 
-  CallJpegSetHuffmanTable(codec, 0, 1, nullptr, nullptr);
+  // A refused Huffman table leaves the standard one.
+  const u8 tooMany[16]{3}, tooLarge[12]{16};
+  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 0, 1, tooMany, dcValues), kBadParameter);
+  EXPECT_EQ(CallJpegSetHuffmanTable(codec, 1, 1, dcCounts, tooLarge), kBadParameter);
+  custom = compress();
+  EXPECT_TRUE(contains({0xFF, 0xC4, 1, 0xA2, 0x00, 0, 1, 5}));
+  EXPECT_TRUE(contains({11, 0x01, 0, 3, 1}));
+
+  CallJpegSetHuffmanTable(codec, 0, 0, nullptr, nullptr);
+  CallJpegSetHuffmanTable(codec, 1, 0, acCounts, nullptr);
   CallJpegSetQuantTable(codec, 0, nullptr);
+  CallJpegSetQuantTable(codec, 1, nullptr);
   CallJpegSetSampling(codec, 2, 2, 1, 1, 1, 1);
   CallJpegSetRestartInterval(codec, 0);
   EXPECT_EQ(compress(), standard);
@@ -195,9 +285,6 @@ TEST_F(JpegComponent, SettingsHoldUntilTheyAreChanged) {
 TEST_F(JpegComponent, AnswersForItsSubtype) {
   const Instance formatB = HostComponentOpenDefault('imco', 'mjpb');
   EXPECT_EQ(CallJpegSetRestartInterval(formatB, 2), kSelectorUnsupported);
-  CodecTraits traits;
-  EXPECT_EQ(CallImageCodecGetInfo(formatB, &traits), kSuccess);
-  EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]), "Motion JPEG B");
   const Rect rect{0, 0, 480, 640};
   u32 size = 0;
   EXPECT_EQ(CallImageCodecMaxCompressionSize(formatB, nullptr, &rect, 32, 2000, &size), kSuccess)
@@ -206,7 +293,19 @@ TEST_F(JpegComponent, AnswersForItsSubtype) {
             kBadParameter);
   EXPECT_EQ(CallImageCodecMaxCompressionSize(formatB, nullptr, &rect, 32, 512, nullptr),
             kBadParameter);
+  EXPECT_EQ(CallImageCodecMaxCompressionSize(formatB, nullptr, nullptr, 32, 512, &size),
+            kBadParameter);
   HostComponentCloseInstance(formatB);
+
+  for (const auto& [type, name] : {std::pair<FourCC, const char*>('jpeg', "JPEG"),
+                                   {'mjpa', "Motion JPEG A"},
+                                   {'mjpb', "Motion JPEG B"},
+                                   {'avr ', "Motion JPEG A as 'avr '"},
+                                   {'dmb1', "Motion JPEG A as 'dmb1'"}}) {
+    CodecTraits traits;
+    EXPECT_EQ(HostCodecGetName(&traits, type, 0), kSuccess);
+    EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]), name);
+  }
 }
 
 }  // namespace

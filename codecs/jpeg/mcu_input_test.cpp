@@ -45,6 +45,35 @@ TEST(McuInput, EveryFormatReadsBlackWhiteAndColour) {
     }
 }
 
+// Halves round up. Two units of 4 bytes lie side by side, two rows below each other.
+TEST(McuInput, PixelsThatShareAColourGetItsMean) {
+  struct Case {
+    SourceFormat format;
+    Sampling sampling;
+    std::array<u8, 8> upper, lower;
+    int cb;
+  };
+  constexpr std::array<u8, 8> kArgb{0, 0, 0, 0, 0, 0, 0, 1},
+      kV408{130, 16, 128, 0, 131, 16, 128, 0};
+  constexpr std::array<u8, 8> kYuvs130{16, 130, 16, 128, 16, 130, 16, 128},
+      kYuvs131{16, 131, 16, 128, 16, 131, 16, 128};
+  for (const Case& c : {
+           Case{SourceFormat::kArgb, Sampling::k422, kArgb, kArgb, 1},
+           Case{SourceFormat::kArgb, Sampling::k420, kArgb, kArgb, 1},
+           Case{SourceFormat::kV408, Sampling::k422, kV408, kV408, 6},
+           Case{SourceFormat::kV408, Sampling::k420, kV408, kV408, 6},
+           Case{SourceFormat::kYuvs, Sampling::k420, kYuvs130, kYuvs131, 6},
+           Case{SourceFormat::kYuvu, Sampling::k420, kYuvs130, kYuvs131, 2 + 3 - 256},
+       }) {
+    std::array<u8, 16 * 64> pixels;
+    for (std::size_t i = 0; i < pixels.size(); ++i)
+      pixels[i] = (i / 64 % 2 ? c.lower : c.upper)[i % 8];
+    McuSamples mcu{};
+    PickPlainInputRoutine(c.format, c.sampling, false)(pixels.data(), 64, mcu);
+    EXPECT_EQ(mcu.chrominance.rows[7][7], c.cb) << int(c.format) << " at " << int(c.sampling);
+  }
+}
+
 TEST(McuInput, GrayIndexZeroIsWhite) {
   std::array<u8, 64> pixels{0, 127, 255};
   McuSamples mcu{};

@@ -6,6 +6,7 @@
 
 #include "codecs/jpeg/frame_compressor.h"
 #include "codecs/jpeg/motion_jpeg_test_field.h"
+#include "codecs/jpeg/motion_jpeg_test_transcoding.h"
 
 namespace {
 
@@ -24,18 +25,6 @@ Bytes TwoFields(TestField field, void (*changeSecond)(TestField& field)) {
   const Bytes second = field.Make(Sample);
   frame.insert(frame.end(), second.begin(), second.end());
   return frame;
-}
-
-Bytes ToB(const Bytes& frame) {
-  Bytes output(2 * frame.size());
-  output.resize(TranscodeMjpegAToB(frame, output).value_or(0));
-  return output;
-}
-
-Bytes ToA(const Bytes& frame, FieldSizes sizes = FieldSizes::kRight) {
-  Bytes output(2 * frame.size());
-  output.resize(TranscodeMjpegBToA(frame, sizes, output).value_or(0));
-  return output;
 }
 
 // Both fields of a frame in format A, as libjpeg decodes them.
@@ -142,6 +131,20 @@ TEST(MotionJpegTranscoder, WritesFormatAByteForByte) {
   EXPECT_EQ(ToA(SmallField().InFormatB()), expected);
 }
 
+TEST(MotionJpegTranscoder, WritesFormatBByteForByte) {
+  const Bytes expected{
+      0,    0,    0,    0,  'm', 'j', 'p', 'g',                // header:
+      0,    0,    0,    67, 0,   0,   0,   67,  0, 0,  0, 0,   //   sizes, no other field
+      0,    0,    0,    0,  0,   0,   0,   0,                  //   no tables
+      0,    0,    0,    40, 0,   0,   0,   51,  0, 0,  0, 64,  //   frame header, scan header, data
+      0,    11,   8,    0,  8,   0,   8,   1,   1, 17, 0,      // frame header
+      0,    8,    1,    1,  0,   0,   63,  0,                  // scan header
+      0,    0,    0,    0,  0,                                 // fill
+      0x12, 0xFF, 0x34,                                        // data
+  };
+  EXPECT_EQ(ToB(ToA(SmallField().InFormatB())), expected);
+}
+
 TEST(MotionJpegTranscoder, LeavesOutABrokenTableSegment) {
   Bytes tables(67);
   tables[1] = 67;
@@ -157,9 +160,13 @@ TEST(MotionJpegTranscoder, RefusesWhatIsNotABaselineField) {
            SmallField{.frameHeader = {0, 11, 12, 0, 8, 0, 8, 1, 1, 17, 0}},
            SmallField{.frameHeader = {0, 14, 8, 0, 8, 0, 8, 2, 1, 17, 0, 2, 17, 0}},
            SmallField{.frameHeader = {0, 11, 8, 0, 8, 0, 8, 1, 1, 17, 4}},
+           SmallField{.frameHeader = {0, 17, 8, 0, 8, 0, 8, 3, 1, 0x41, 0, 2, 0x11, 1, 3, 0x11, 1}},
+           SmallField{.scanHeader = {0, 8, 1, 1, 0, 1, 63, 0}},
            SmallField{.scanHeader = {0, 8, 1, 1, 0, 0, 62, 0}},
+           SmallField{.scanHeader = {0, 8, 1, 1, 0, 0, 63, 1}},
        })
-    EXPECT_TRUE(ToA(field.InFormatB()).empty()) << testing::PrintToString(field.frameHeader);
+    EXPECT_TRUE(ToA(field.InFormatB()).empty())
+        << testing::PrintToString(field.frameHeader) << testing::PrintToString(field.scanHeader);
 
   const Bytes sound = TestField{.width = 16, .height = 16, .channels = 3}.Make(Sample);
   ASSERT_FALSE(ToB(sound).empty());
@@ -201,6 +208,27 @@ TEST(MotionJpegTranscoder, RefusesAJoinThatNeedsAMissingCode) {
   EXPECT_FALSE(ToB(field.Make(flat)).empty());
   field.ownHuffmanTables = true;
   EXPECT_TRUE(ToB(field.Make(flat)).empty());
+}
+
+TEST(MotionJpegTranscoder, RefusesAJoinOfDataCutShort) {
+  Bytes field =
+      TestField{.width = 32, .height = 32, .channels = 3, .restartInterval = 1000}.Make(Sample);
+  ASSERT_FALSE(ToB(field).empty());
+  StoreBig(&field[6 + 8], LoadBig<u32>(&field[6 + 8]) - 20);  // the field size in its header
+  EXPECT_TRUE(ToB(field).empty());
+}
+
+TEST(MotionJpegTranscoder, RefusesWhatDoesNotFit) {
+  const Bytes inA = TestField{.width = 16, .height = 16, .channels = 3}.Make(Sample);
+  const Bytes inB = ToB(inA);
+  const std::size_t sizeInA = ToA(inB).size();
+  for (std::size_t size = 0; size < sizeInA; ++size) {
+    Bytes output(size);
+    EXPECT_FALSE(TranscodeMjpegBToA(inB, FieldSizes::kRight, output)) << size;
+    if (size < inB.size()) {
+      EXPECT_FALSE(TranscodeMjpegAToB(inA, output)) << size;
+    }
+  }
 }
 
 // Every read and write outside a buffer stops this test when it runs under the sanitizers.

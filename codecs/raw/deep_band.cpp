@@ -69,7 +69,7 @@ void PlaceDeepBand(DeepBand& band, const BandPlace& place) {
   band.scaled = false;
   band.horizontalStep = band.verticalStep = kOne;
   band.width = std::min(place.width, band.picture.width);
-  band.firstRow = place.startLine;
+  band.firstRow = std::max(place.startLine, 0);
   band.endRow = std::min({place.stopLine, band.picture.height, place.startLine + place.height});
 }
 
@@ -77,7 +77,7 @@ void PlaceScaledDeepBand(DeepBand& band, const BandPlace& place) {
   band.scaled = true;
   band.horizontalStep = Step(band.picture.width, place.width);
   band.verticalStep = Step(band.picture.height, place.height);
-  band.width = place.width;
+  band.width = std::max(place.width, 0);
   const i64 rowsPerLine = Divide(place.height, band.picture.height);
   band.firstRow = std::max(Round(rowsPerLine * place.startLine), 0);
   band.endRow = std::min(

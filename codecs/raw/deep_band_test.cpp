@@ -167,6 +167,21 @@ TEST(DeepBand, ReadsNoFurtherThanThePictureGoes) {
   }
 }
 
+TEST(DeepBand, DrawsNothingInAPlaceThatIsEmptyOrOutsideThePicture) {
+  Frame frame('b48r', 4, 4);
+  for (const BandPlace& place : {BandPlace{-3, 0, 4, 4, 4}, BandPlace{0, 4, -4, 4, 4},
+                                 BandPlace{0, 4, 4, -4, -4}, BandPlace{4, 8, 4, 4, 4}}) {
+    for (const auto placeBand : {PlaceDeepBand, PlaceScaledDeepBand}) {
+      DeepBand band{};
+      ASSERT_EQ(BeginDeepFrame(band, frame.picture, frame.data, {}), kSuccess);
+      placeBand(band, place);
+      band.format = 32;
+      band.dithered = true;
+      EXPECT_EQ(DrawDeepBand(band), kSuccess) << "without a destination to write to";
+    }
+  }
+}
+
 TEST(DeepBand, RefusesFramesThatAreShorterThanTheirRows) {
   Frame frame('b48r', 9, 4, 5);
   DeepBand band{};

@@ -92,6 +92,7 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
     const DataLoader loader{request->dataLoad.proc, request->dataLoad.refCon};
     if (const Status status = BeginDeepFrame(band, picture, data, loader)) return status;
   }
+  if (band.picture.height == 0) return kBadParameter;  // no first band came before
 
   const PixMap& map = request->destination;
   const Rect& place = request->destinationRect;

@@ -100,6 +100,9 @@ TEST_F(RawComponents, DrawScaledAndMaskedBandsThemselves) {
   request_.mask = &mask;
   EXPECT_EQ(CallImageCodecPreflight(codec_, &request_), kSuccess);
   EXPECT_EQ(capabilities_.flags, 1u | 2u);
+  request_.conditionFlags = 0;
+  EXPECT_EQ(Draw(frame), kBadParameter) << "no first band came before";
+  request_.conditionFlags = kFirstBand;
   ASSERT_EQ(Draw(frame), kSuccess);
   for (std::size_t i = 0; i < pixels.size(); ++i) {
     const u8 drawn = i % 4 == 3 ? 0xFF : 0x55;

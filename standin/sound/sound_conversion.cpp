@@ -122,6 +122,7 @@ void SoundConverterRecord::BufferSizes(u32 inputBudget, u32* inputFrames, u32* i
   if (from != 0 && to != 0) frames = frames * to / from;  // a side without a rate follows the other
   // A step may complete a packet that the one before it began, and end another.
   *outputBytes = static_cast<u32>(frames / out.samplesPerPacket + 2) * out.bytesPerFrame;
+  stepRoom_ = *outputBytes;
 }
 
 Status SoundConverterRecord::Run(const void* input, u32 inputFrames, void* output,
@@ -131,7 +132,7 @@ Status SoundConverterRecord::Run(const void* input, u32 inputFrames, void* outpu
   client_.given.base = input_;
   client_.given.base.buffer = static_cast<u8*>(const_cast<void*>(input));
   client_.given.base.sampleCount = inputFrames * InputLayout().samplesPerPacket;
-  return Deliver(output, ~0u, outputFrames, outputBytes);
+  return Deliver(output, ~0u, stepRoom_, outputFrames, outputBytes);
 }
 
 Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* output,
@@ -140,7 +141,7 @@ Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* 
   constexpr u32 kMoreIsHeld = 2;
   client_.fill = fill;
   client_.refCon = refCon;
-  const Status status = Deliver(output, outputSize, outputFrames, outputBytes);
+  const Status status = Deliver(output, outputSize, outputSize, outputFrames, outputBytes);
   // Until the client was asked in vain, a stage may still hold its last buffer.
   *outputFlags = made_.empty() && client_.isDry ? 0 : kMoreIsHeld;
   return status;
@@ -149,7 +150,7 @@ Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* 
 Status SoundConverterRecord::Finish(void* output, u32* outputFrames, u32* outputBytes) {
   client_.fill = nullptr;
   CompletePacket();
-  return Deliver(output, ~0u, outputFrames, outputBytes);
+  return Deliver(output, ~0u, stepRoom_, outputFrames, outputBytes);
 }
 
 // Encoders keep back what does not fill a packet. Silence fills the last one.
@@ -159,14 +160,16 @@ void SoundConverterRecord::CompletePacket() {
   if (begun > 0) pcm_->AddSilence(packetFrames - begun);
 }
 
-// Pulls the last stage until there is enough or the client has nothing more, and hands out whole
-// packets.
-Status SoundConverterRecord::Deliver(void* output, u32 mostBytes, u32* frames, u32* bytes) {
+// Pulls the last stage until there are wantedBytes or the client has nothing more, and hands out
+// the whole packets that there is room for. What has none waits for the next step: a codec may make
+// more of its input than its packet layout says.
+Status SoundConverterRecord::Deliver(void* output, u32 wantedBytes, u32 room, u32* frames,
+                                     u32* bytes) {
   *frames = *bytes = 0;
   const PacketFormatInfo layout = OutputLayout();
   SoundFeed& last = encoder_ ? static_cast<SoundFeed&>(*encoder_) : *pcm_;
   client_.isDry = false;
-  while (made_.size() < mostBytes) {
+  while (made_.size() < wantedBytes) {
     SoundBufferRecord* record = nullptr;
     if (const ComponentResult error = last.Next(&record)) return static_cast<Status>(error);
     if (!record || !record->buffer) break;
@@ -175,7 +178,7 @@ Status SoundConverterRecord::Deliver(void* output, u32 mostBytes, u32* frames, u
         made_.end(), record->buffer,
         record->buffer + record->sampleCount / layout.samplesPerPacket * layout.bytesPerFrame);
   }
-  *frames = static_cast<u32>(std::min<std::size_t>(made_.size(), mostBytes) / layout.bytesPerFrame);
+  *frames = static_cast<u32>(std::min<std::size_t>(made_.size(), room) / layout.bytesPerFrame);
   *bytes = *frames * layout.bytesPerFrame;
   std::copy_n(made_.begin(), *bytes, static_cast<u8*>(output));
   made_.erase(made_.begin(), made_.begin() + *bytes);

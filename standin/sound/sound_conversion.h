@@ -39,7 +39,7 @@ struct SoundConverterRecord {
   PacketFormatInfo InputLayout() const;
   PacketFormatInfo OutputLayout() const;
   void CompletePacket();
-  Status Deliver(void* output, u32 mostBytes, u32* frames, u32* bytes);
+  Status Deliver(void* output, u32 wantedBytes, u32 room, u32* frames, u32* bytes);
 
   SoundBufferRecord input_{};
   ClientFeed client_;
@@ -47,4 +47,5 @@ struct SoundConverterRecord {
   std::unique_ptr<PcmConverter> pcm_;
   std::unique_ptr<ComponentFeed> encoder_;  // closed first, since it pulls from the others
   std::vector<u8> made_;                    // that the client has not taken yet
+  u32 stepRoom_ = ~0u;                      // in the client's buffer, as it was told
 };

@@ -37,6 +37,7 @@ class SoundConversion : public HostTest {
       EXPECT_EQ(HostSoundConversionRun(converter, &sound[at], given / packetBytes, step.data(),
                                        &frames, &bytes),
                 kSuccess);
+      EXPECT_LE(bytes, outputBytes);
       converted.insert(converted.end(), step.begin(), step.begin() + bytes);
     }
     EXPECT_EQ(HostSoundConversionFinish(converter, step.data(), &frames, &bytes), kSuccess);
@@ -153,6 +154,13 @@ TEST_F(SoundConversion, PullsWhatTheClientFillsIn) {
     HostSoundConversionFinish(converter, room.data(), &frames, &bytes);
     EXPECT_EQ(frames, 1u);
   }
+}
+
+// A packet of DV sound has more samples at 48 kHz than its layout says.
+TEST_F(SoundConversion, StaysInsideTheRoomThatItAnnounced) {
+  constexpr u32 frameBytes = 120000;
+  Open(Sound('dvca', 2, 16), Sound('sowt', 2, 16));
+  EXPECT_FALSE(Convert(Bytes(10 * frameBytes), frameBytes).empty());
 }
 
 TEST_F(SoundConversion, KnowsWhatNoComponentServes) {

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "codecs/jpeg/jpeg_test_decoder.h"
+#include "support/temporary_folder.h"
+
+// The command as a person runs it.
+
+namespace {
+
+using std::filesystem::path;
+
+class ConvertCommand : public testing::Test {
+ protected:
+  ConvertCommand() {
+    std::ofstream picture(folder_ / "red.ppm", std::ios::binary);
+    picture << "P6 30 20 255 ";
+    for (int i = 0; i < 30 * 20; ++i) picture << "\xC8\x14\x28";
+  }
+
+  // Answers the exit code and what the command said.
+  std::pair<int, std::string> Run(const std::string& arguments) {
+    const path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "lumetra";
+    const std::string command = "cd " + folder_.Path().string() + " && " + program.string() +
+                                " convert " + arguments + " 2>&1";
+    std::FILE* output = popen(command.c_str(), "r");
+    std::string text;
+    for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c);
+    return {WEXITSTATUS(pclose(output)), text};
+  }
+
+  const TemporaryFolder folder_;
+};
+
+TEST_F(ConvertCommand, WritesAJpegPicture) {
+  for (const char* quality : {"", " --quality 0", " --quality 1024"}) {
+    const auto [code, text] = Run(std::string("red.ppm red.jpg") + quality);
+    EXPECT_EQ(code, 0) << text;
+    std::ifstream file(folder_ / "red.jpg", std::ios::binary);
+    const std::vector<char> stream{std::istreambuf_iterator<char>(file), {}};
+    const DecodedJpeg decoded =
+        DecodeJpeg({reinterpret_cast<const u8*>(stream.data()), stream.size()});
+    EXPECT_EQ(decoded.complaint, "");
+    ASSERT_EQ(decoded.rgb.size(), 3u * 30 * 20);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(decoded.rgb[i], "\xC8\x14\x28"[i] & 255, 5) << quality;
+  }
+}
+
+TEST_F(ConvertCommand, SaysWhatItCannotDo) {
+  struct Case {
+    const char* arguments;
+    int code;
+    const char* reason;
+  };
+  for (const Case& c : {
+           Case{"red.ppm", 2, "Usage"},
+           Case{"red.ppm red.jpg --quality 1025", 2, "Usage"},
+           Case{"red.ppm red.jpg --quality 5x", 2, "Usage"},
+           Case{"missing.ppm red.jpg", 1, "missing.ppm: cannot be opened"},
+           Case{". red.jpg", 1, ".: cannot be read"},
+           Case{"/proc/self/exe red.jpg", 1, "is not a whole PPM picture"},
+           Case{"red.ppm missing/red.jpg", 1, "missing/red.jpg: cannot be written"},
+       }) {
+    const auto [code, text] = Run(c.arguments);
+    EXPECT_EQ(code, c.code) << c.arguments;
+    EXPECT_NE(text.find(c.reason), std::string::npos) << c.arguments << ": " << text;
+  }
+  EXPECT_FALSE(exists(folder_ / "red.jpg"));
+}
+
+}  // namespace
