@@ -5,6 +5,7 @@
 #include "support/types.h"
 
 // A file NAME_fuzz.cpp defines both. The first is libFuzzer's own entry: it takes any bytes, and a
-// crash, a hang or a trap is a fault. The second gives sound inputs, which the test runs damage.
+// crash, a hang or a trap is a fault. The second gives sound inputs, from which libFuzzer starts
+// and which the test runs damage.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t size);
 std::vector<std::vector<u8>> FuzzSeeds();

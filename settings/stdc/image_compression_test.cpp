@@ -89,6 +89,19 @@ TEST_F(ImageCompression, TakesDepthsAsTheyWereStored) {
   }
 }
 
+TEST_F(ImageCompression, TellsTheClientOfItsProgress) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  const CodecProgressRecord client{[](i16, Fixed, void*) -> Status { return kSuccess; }, this};
+  Set('prog', client);
+  EXPECT_EQ(Compress(NewPixels(32)), 0);
+  EXPECT_EQ(ScriptedCompressor::asked.back().progress.proc, client.proc);
+  EXPECT_EQ(ScriptedCompressor::asked.back().progress.refCon, this);
+
+  CallStdCompressionSetInfo(settings_, 'prog', reinterpret_cast<void*>(-1));
+  EXPECT_EQ(Compress(NewPixels(32)), 0);
+  EXPECT_EQ(ScriptedCompressor::asked.back().progress.proc, nullptr) << "the host's own has none";
+}
+
 TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
   Set('sptl', SptlRecord{'test', 0, 32, 512});
   const OwnedHandle picture = Draw({NewPixels(32), NewPixels(16)}), compressed = NewHandle({});

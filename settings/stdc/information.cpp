@@ -88,10 +88,8 @@ ComponentResult GetCodecSettings(const Settings& settings, void* value) {
 }
 
 ComponentResult SetCodecSettings(Settings& settings, Handle handle) {
-  if (handle)
-    settings.chain.Set('cdec', HandleBytes(handle));
-  else
-    settings.chain.Remove('cdec');
+  settings.chain.Remove('cdec');
+  if (handle) settings.chain.Set('cdec', HandleBytes(handle));
   settings.settingsChanged = true;
   return 0;
 }
@@ -133,6 +131,7 @@ ComponentResult SetFlatSettings(Settings& settings, Handle flat) {
     chain.Write('sptl', *sptl);
   }
   settings.chain = std::move(chain);
+  settings.passFolderIsOwn = false;
   settings.settingsChanged = true;
   if (flat && settings.panelClient) SendToPanelClient(settings);
   return 0;
@@ -199,7 +198,7 @@ ComponentResult SetInformation(Settings* settings, FourCC type, const void* valu
     case 'ssta':
       return SetFlatSettings(*settings, GivenHandle(value));
     case 'tmpd':
-      if (value) settings->passFolder = *static_cast<const TmpdRecord*>(value);
+      if (value) settings->passFolderIsOwn = true;
       return SetInChain(*settings, type, value);
     default:
       return SetInChain(*settings, type, value);

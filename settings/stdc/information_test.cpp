@@ -82,6 +82,14 @@ TEST_F(Information, HandlesAreCopiedBothWays) {
   EXPECT_EQ(Get<Handle>('clut'), nullptr) << "a table that counts more colours than it has";
 }
 
+TEST_F(Information, NewCodecSettingsAreStoredLast) {
+  SetBytes('cdec', std::vector<u8>{1});
+  Set('bfra', u8{1});
+  SetBytes('cdec', std::vector<u8>{2, 3});
+  EXPECT_EQ(GetBytes('ssta'), (std::vector<u8>{0, 0, 0, 9,  'b', 'f', 'r', 'a', 1,  //
+                                               0, 0, 0, 10, 'c', 'd', 'e', 'c', 2, 3, 0, 0, 0, 0}));
+}
+
 // The flat form is stored by exporters and read on other days, by other instances.
 TEST_F(Information, FlatSettingsCarryEverythingToAnotherInstance) {
   const TprlRecord tprl{512, 12 << 16, 120};

@@ -99,9 +99,9 @@ struct Settings {
 
   SettingsChain chain;
   bool settingsChanged = false;  // since the dialog last looked
-  // The folder that this instance or its client chose for the passes of a compression. A 'tmpd'
-  // that came with stored settings is kept in the chain, but nothing is written there.
-  std::optional<TmpdRecord> passFolder;
+  // Whether this instance or its client chose the chain's 'tmpd', the folder for the passes of a
+  // compression. One that came with stored settings is kept, but nothing is written there.
+  bool passFolderIsOwn = false;
 
   u32 prefFlags = 0x30;
   bool sequenceRequest = false;  // settings are asked for a sequence, not an image

@@ -110,6 +110,7 @@ ComponentResult LoadPanelClientSettings(Settings* settings, Instance client) {
 }
 
 ComponentResult GetPanelItems(Settings*, Handle* items) {
+  if (!items) return kBadParameter;
   *items = HostResourceGet('DITL', kItemList);
   if (!*items) return HostResourceError();
   HostResourceDetach(*items);
@@ -117,11 +118,13 @@ ComponentResult GetPanelItems(Settings*, Handle* items) {
 }
 
 ComponentResult GetPanelItemsOfKind(Settings* settings, Handle* items, const Point* kind) {
+  if (!kind) return kBadParameter;
   return kind->h == -1 || kind->h == -2 ? GetPanelItems(settings, items) : kSelectorUnsupported;
 }
 
 ComponentResult PanelSettingsToUserData(Settings* settings, Instance client, UserData* userData,
                                         u32) {
+  if (!userData) return kBadParameter;
   if (!settings->panelSettingsLoaded)
     if (const ComponentResult result = LoadPanelClientSettings(settings, client)) return result;
   settings->panelClient = client;

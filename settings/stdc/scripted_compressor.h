@@ -19,6 +19,7 @@ struct ScriptedCompressor {
   struct Asked {
     bool keyFrame;
     DataRateParams dataRate;
+    CodecProgressRecord progress;
   };
 
   static constexpr u32 kLargestFrame = 100'000;
@@ -79,7 +80,7 @@ struct ScriptedCompressor {
   static ComponentResult Compress(Record*, FrameCompressRequest* request) {
     constexpr u16 forceKeyFrame = 0x80;
     asked.push_back({(request->callerFlags & forceKeyFrame) != 0,
-                     request->dataRate ? *request->dataRate : DataRateParams{}});
+                     request->dataRate ? *request->dataRate : DataRateParams{}, request->progress});
     const Frame frame = script(asked.back());
     std::memset(request->data, frame.similarity, frame.size);
     static_cast<ImageFormatDesc*>(*request->description)->dataSize = static_cast<i32>(frame.size);

@@ -68,8 +68,9 @@ Status StartCompression(FrameRequest& frame) {
 
 void CompressAsKeyFrame(FrameRequest& frame) {
   frame.forcedKey = true;
+  const bool awaited = !frame.client.proc;  // a completed request may be another frame's already
   const Status status = StartCompression(frame);
-  if (!frame.client.proc || status != kSuccess) FrameDone(status, kAllDone, &frame);
+  if (awaited || status != kSuccess) FrameDone(status, kAllDone, &frame);
 }
 
 void ClearAnswers(FrameRequest& frame) {
@@ -121,6 +122,16 @@ void FrameDone(Status status, i16 done, void* request) {
   *frame.dataOut = sequence.data.Get();
   *frame.sizeOut = frame.size;
   FinishFrame(frame);
+}
+
+// Lets the host complete the last frame, whose client may then do anything, end the sequence too.
+void WaitForFrame(Settings* settings) {
+  const Sequence& sequence = settings->sequence;
+  while (sequence.frameBusy) {
+    RunPendingCompletion(settings);
+    HostSequenceTask(sequence.id);
+    HostMovieResetState(nullptr, 0);
+  }
 }
 
 }  // namespace
@@ -178,14 +189,10 @@ ComponentResult CompressFrameAsync(Settings* settings, PixMapHandle source, cons
   *size = 0;
   *difference = 0;
   Sequence& sequence = settings->sequence;
-  if (!source || !sequence.id) return kBadParameter;
+  if (!source) return kBadParameter;
   if (sequence.singleFrameOnly && sequence.framesAsked++ > 0) return kCodecCannotDo;
-
-  while (sequence.frameBusy) {
-    RunPendingCompletion(settings);
-    HostSequenceTask(sequence.id);
-    HostMovieResetState(nullptr, 0);
-  }
+  WaitForFrame(settings);
+  if (!sequence.id) return kBadParameter;
 
   FrameRequest& frame = sequence.frame;
   frame = {.owner = settings,
@@ -221,8 +228,8 @@ ComponentResult RunPendingCompletion(Settings* settings) {
 }
 
 ComponentResult EndSequence(Settings* settings) {
+  WaitForFrame(settings);
   if (!settings->sequence.id) return 0;
-  RunPendingCompletion(settings);  // a client waits for it
   HostSequenceEnd(settings->sequence.id);
   const Instance codec = settings->sequence.codec;
   settings->sequence = {};

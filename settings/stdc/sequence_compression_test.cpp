@@ -153,6 +153,8 @@ namespace {
 
 class UnawaitedFrames : public SequenceCompression {
  public:
+  using SequenceCompression::settings_;
+
   ComponentResult Start() {
     return CallStdCompressionSequenceFrameAsync(settings_, source_, nullptr, &data_, &size_,
                                                 &difference_, &completion_);
@@ -191,16 +193,42 @@ TEST_F(UnawaitedFrames, CompleteOnceWhenTheHostHasDoneBoth) {
 TEST_F(UnawaitedFrames, AreCompressedAgainWhenTheClientGivesTime) {
   Set('misk', 50);
   ASSERT_EQ(Begin(), 0);
-  Script({{.similarity = 3}, {.size = 77}, {.similarity = 3}, {.size = 78}});
+  Script({{.similarity = 3}, {.size = 77}});
   EXPECT_EQ(Start(), 0);
   EXPECT_TRUE(completed_.empty());
   EXPECT_EQ(CallStdCompressionRunPendingCompletion(settings_), 0);
   EXPECT_EQ(completed_.size(), 1u);
   EXPECT_EQ(size_, 77u);
+}
 
-  EXPECT_EQ(Start(), 0);
-  CallStdCompressionSequenceEnd(settings_);
-  EXPECT_EQ(completed_.size(), 2u) << "no client waits for ever";
+TEST_F(UnawaitedFrames, CompleteBeforeTheirSequenceEnds) {
+  Set('misk', 50);
+  for (const bool later : {false, true}) {
+    StandInCompleteFramesLater(later);
+    ASSERT_EQ(Begin(), 0);
+    completed_.clear();
+    Script({{.similarity = 3}, {.size = 77}});
+    EXPECT_EQ(Start(), 0);
+    CallStdCompressionSequenceEnd(settings_);
+    EXPECT_EQ(completed_, std::vector<Status>(1));
+    EXPECT_EQ(size_, 77u);
+  }
+}
+
+TEST_F(UnawaitedFrames, MayEndTheirSequenceFromTheirCompletion) {
+  Set('misk', 50);
+  completion_.proc = [](Status, i16, void* test) {
+    CallStdCompressionSequenceEnd(static_cast<UnawaitedFrames*>(test)->settings_);
+  };
+  for (const bool later : {false, true}) {
+    for (const u8 similarity : {0, 3}) {
+      StandInCompleteFramesLater(later);
+      ASSERT_EQ(Begin(), 0);
+      Script({{.similarity = similarity}, {}});
+      EXPECT_EQ(Start(), 0);
+      EXPECT_EQ(Start(), kBadParameter) << "it waited for the one before, and the sequence ended";
+    }
+  }
 }
 
 TEST_F(UnawaitedFrames, ThatDoNotStartHoldNothingUp) {

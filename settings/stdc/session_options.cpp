@@ -50,13 +50,14 @@ class OptionsWriter {
 };
 
 void SetPassStorage(Settings* settings, OptionsWriter& options) {
-  if (!settings->passFolder) {
-    TmpdRecord folder{};
-    if (const Status status = FindTemporaryFolder(&folder)) return options.Fail(status);
-    SetInformation(settings, 'tmpd', &folder);
+  auto folder = settings->chain.Read<TmpdRecord>('tmpd');
+  if (!folder || !settings->passFolderIsOwn) {
+    folder.emplace();
+    if (const Status status = FindTemporaryFolder(&*folder)) return options.Fail(status);
+    SetInformation(settings, 'tmpd', &*folder);
   }
   MultiPassStorage storage = nullptr;
-  const Status status = HostMultiPassStorageNew(0, &*settings->passFolder, 0, 0, &storage);
+  const Status status = HostMultiPassStorageNew(0, &*folder, 0, 0, &storage);
   const ScopeExit release([storage] { HostMultiPassStorageRelease(storage); });
   options.Fail(status);
   options.Set('imps', storage);

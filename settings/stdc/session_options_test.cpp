@@ -84,12 +84,8 @@ TEST_F(SessionOptions, PassesAreStoredWhereThisInstanceChose) {
   Set('tmpd', folder);
   Set('mpes', MpesRecord{1, 0});
   EXPECT_EQ(passFolder(), "/somewhere/else") << "the client's own wish";
-  const std::vector<u8> flat = GetBytes('ssta');
 
-  HostComponentCloseInstance(settings_);
-  settings_ = OpenSettings();
-  Set('pref', 0x100);
-  SetBytes('ssta', flat);
+  SetBytes('ssta', GetBytes('ssta'));
   EXPECT_STREQ(Get<TmpdRecord>('tmpd').path, "/somewhere/else");
   const std::string found = passFolder();
   EXPECT_EQ(HostFileValidatePath(found.c_str(), 0), kSuccess);

@@ -140,6 +140,19 @@ TEST_F(SettingsAtoms, OlderOnesAreInEitherOrder) {
   }
 }
 
+TEST_F(SettingsAtoms, MayNameTheCompressorByItsManufacturer) {
+  ScriptedCompressor::Register();
+  for (const FourCC manufacturer : {'mine', 'else'}) {
+    EXPECT_EQ(Read(settings_, {{'sptl', {'t', 'e', 's', 't', 0, 0, 0, 0, 0, 32, 0, 0, 2, 0}},
+                               {'cmfr', Big({manufacturer})},
+                               {'vers', Bytes(8)}}),
+              0);
+    EXPECT_EQ(Get<FourCC>('cmfr'), manufacturer);
+    EXPECT_EQ(Get<SptlRecord>('sptl').codec,
+              manufacturer == 'mine' ? ScriptedCompressor::component : 0);
+  }
+}
+
 TEST_F(SettingsAtoms, AreNotTrusted) {
   const Child version{'vers', Bytes(8)};
   Set('sptl', SptlRecord{'test', 0, 32, 512});

@@ -33,6 +33,7 @@ ComponentResult SetCompressFlags(Settings* settings, u32 flags) {
 }
 
 ComponentResult GetCompressFlags(Settings* settings, u32* flags) {
+  if (!flags) return kBadParameter;
   *flags = settings->compressFlags;
   return 0;
 }

@@ -1,0 +1,33 @@
+#include "settings/stdc/settings_test.h"
+
+using stdc::SptlRecord;
+
+using SettingsRequests = SettingsTest;
+
+// What the dialog opens with, when nothing has been chosen yet.
+TEST_F(SettingsRequests, BeginWithSettingsThatSuitTheTestImage) {
+  constexpr i16 noDefaultsFromIt = 4;
+  const PixMapHandle pixels = NewPixels(4);
+  struct Case {
+    i16 flags;
+    SptlRecord image, sequence;
+  };
+  for (const auto& [flags, image, sequence] : {
+           Case{0, {'smc ', 0, 4, 512}, {'rle ', 0, 4, 512}},
+           Case{noDefaultsFromIt, {'jpeg', 0, 32, 512}, {'rle ', 0, 4, 512}},
+       }) {
+    CallStdCompressionSetTestImagePixMap(settings_, pixels, nullptr, flags);
+    Set('ssta', Handle());
+    CallStdCompressionRequestImageSettings(settings_);
+    EXPECT_EQ(Get<SptlRecord>('sptl'), image);
+    CallStdCompressionRequestSequenceSettings(settings_);
+    EXPECT_EQ(Get<SptlRecord>('sptl'), sequence);
+  }
+}
+
+TEST_F(SettingsRequests, AreMadeForASequenceWithoutSettings) {
+  ImageDescHandle description = nullptr;
+  CallStdCompressionSequenceBegin(settings_, NewPixels(4), nullptr, &description);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'rle ', 0, 4, 512}));
+  EXPECT_TRUE(Has('tprl'));
+}
