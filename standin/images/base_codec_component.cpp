@@ -26,6 +26,7 @@ ComponentResult SetTarget(BaseCodec* codec, Instance target) {
 
 ComponentResult IgnoreValue(BaseCodec*, ParamSlot) { return kSuccess; }
 ComponentResult Initialize(BaseCodec*, DecompressorSetupInfo* info) {
+  if (!info) return kBadParameter;
   info->frameRecordSize = 0;
   return kSuccess;
 }
