@@ -35,8 +35,7 @@ class RoutineTable {
   template <class Routine, class Server, class R, class... P>
   static HostRoutineAddress Guard(Server server, R (*)(P...)) {
     static const Server served = server;
-    R (*const guarded)
-    (P...) = [](P... parameters) -> R {
+    const auto guarded = +[](P... parameters) -> R {
       try {
         return served(parameters...);
       } catch (const std::exception&) {
