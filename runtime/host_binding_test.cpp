@@ -1,13 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <array>
-#include <cstdio>
-#include <filesystem>
+#include <algorithm>
 #include <fstream>
 #include <string>
 #include <vector>
 
 #include "support/temporary_folder.h"
+#include "support/test_program.h"
 
 // Binding happens once in a process, so each case runs a client of its own. The client lies in a
 // folder without a host; what it finds depends on the registry and the environment alone.
@@ -16,11 +15,7 @@ namespace {
 
 using std::filesystem::path;
 
-const path& Programs() {
-  static const path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-  return folder;
-}
-path HostFolder(const std::string& name) { return Programs() / "test_hosts" / name; }
+path HostFolder(const std::string& name) { return ProgramFolder() / "test_hosts" / name; }
 
 class Binding : public testing::Test {
  protected:
@@ -40,13 +35,11 @@ class Binding : public testing::Test {
   }
 
   std::string Run(const std::string& arguments, const std::string& environment = "") {
-    const std::string command = "env -u LUMETRA_PATH -u FrostmoorSDKDir -u LUMETRA_REGISTRY " +
-                                environment + " " + (HostFolder("client") / "client").string() +
-                                " " + arguments;
-    FILE* output = popen(command.c_str(), "r");
-    std::string text;
-    for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c == '\n' ? ' ' : c);
-    EXPECT_EQ(pclose(output), 0);
+    auto [code, text] =
+        RunCommand("env -u LUMETRA_PATH -u FrostmoorSDKDir -u LUMETRA_REGISTRY " + environment +
+                   " " + Quote(HostFolder("client") / "client") + " " + arguments);
+    EXPECT_EQ(code, 0);
+    std::ranges::replace(text, '\n', ' ');
     return text;
   }
 
@@ -92,8 +85,9 @@ TEST_F(Binding, FindsTheHostByEachOfItsRoads) {
     EXPECT_EQ(Run("call -", "LUMETRA_REGISTRY=" + Registry(c.registry).string()), c.answer)
         << c.what;
 
-  EXPECT_EQ(Run("load " + current + "/Lumetra.lms call -"), "loaded 1 ") << "loaded already";
-  EXPECT_EQ(Run("load " + (HostFolder("initialised") / "Lumetra.lms").string() + " call - call -"),
+  EXPECT_EQ(Run("load " + Quote(current + "/Lumetra.lms") + " call -"), "loaded 1 ")
+      << "loaded already";
+  EXPECT_EQ(Run("load " + Quote(HostFolder("initialised") / "Lumetra.lms") + " call - call -"),
             "loaded 1 1 ")
       << "loaded and initialised by another client, who keeps it";
 }
@@ -115,7 +109,7 @@ TEST_F(Binding, ConstantsNeedAHostFromVersion702On) {
 }
 
 TEST_F(Binding, TheLibraryItselfBindsToTheHostThatTheRegistryNames) {
-  const std::string ask = "dispatch " + (Programs() / "LumetraAuthoring.lmx").string();
+  const std::string ask = "dispatch " + Quote(ProgramFolder() / "LumetraAuthoring.lmx");
   EXPECT_EQ(Run(ask), "-2095 ");
   EXPECT_EQ(Run(ask, "LUMETRA_REGISTRY=" +
                          Registry({{kHostKey, "LMSysDir", HostFolder("current")}}).string()),

@@ -1,18 +1,15 @@
 #include <gtest/gtest.h>
 
-#include <cstdio>
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 
 #include "codecs/jpeg/jpeg_test_decoder.h"
 #include "support/temporary_folder.h"
+#include "support/test_program.h"
 
 // The command as a person runs it.
 
 namespace {
-
-using std::filesystem::path;
 
 class ConvertCommand : public testing::Test {
  protected:
@@ -22,15 +19,9 @@ class ConvertCommand : public testing::Test {
     for (int i = 0; i < 30 * 20; ++i) picture << "\xC8\x14\x28";
   }
 
-  // Answers the exit code and what the command said.
-  std::pair<int, std::string> Run(const std::string& arguments) {
-    const path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "lumetra";
-    const std::string command = "cd " + folder_.Path().string() + " && " + program.string() +
-                                " convert " + arguments + " 2>&1";
-    std::FILE* output = popen(command.c_str(), "r");
-    std::string text;
-    for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c);
-    return {WEXITSTATUS(pclose(output)), text};
+  ProgramResult Run(const std::string& arguments) {
+    return RunCommand("cd " + Quote(folder_.Path()) + " && " + Quote(ProgramFolder() / "lumetra") +
+                      " convert " + arguments + " 2>&1");
   }
 
   const TemporaryFolder folder_;
