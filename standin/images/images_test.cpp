@@ -115,6 +115,23 @@ TEST_F(HostImages, PixelsThatShareAByteLeaveTheirNeighboursAlone) {
   EXPECT_LT(bytes[6], 100);
 }
 
+// The DV compressor has pictures of one size only and lets the host scale.
+TEST_F(HostImages, APictureThatItsCodecScalesIsDrawnWhole) {
+  const Offscreen source = NewWorld(32, 48, 32), drawn = NewWorld(32, 48, 32);
+  const Rect all{0, 0, 32, 48};
+  for (i16 y = 0; y < 32; ++y) std::memset(At(source, 24, y), 0xFF, 4 * 24);
+  const OwnedHandle picture(HostPictureRecordBegin(&all)), compressed(HostHandleNewA(0));
+  HostPixelsCopy(HostOffscreenPixmap(source), HostOffscreenPixmap(drawn), &all, &all, 0, nullptr);
+  HostPictureRecordEnd();
+  ASSERT_EQ(HostPictureCompress(picture.Get(), compressed.Get(), 0, nullptr, 1024, 0, 0, nullptr,
+                                'dvc ', 0),
+            kSuccess);
+  HostOffscreenSetCurrent(drawn, nullptr);
+  HostPictureDraw(compressed.Get(), &all);
+  EXPECT_LT(PixelAt(drawn, 10, 16)[1], 20);
+  EXPECT_GT(PixelAt(drawn, 40, 16)[1], 230);
+}
+
 TEST_F(HostImages, TheScreenTakesDrawingsWithoutShowingThem) {
   const Offscreen source = NewTestWorld(8, 8);
   Port screen = nullptr;

@@ -126,7 +126,7 @@ Status ReadPixels(std::span<const u8> data, std::optional<StoredPixels>* stored)
 // A stored image, with its description in a handle of its own.
 struct StoredImage {
   OwnedHandle description;
-  ImageSourceRecord source;
+  ImageSourceRecord image;
 };
 
 Status ReadImage(std::span<const u8> data, std::optional<StoredImage>* stored) {
@@ -134,11 +134,12 @@ Status ReadImage(std::span<const u8> data, std::optional<StoredImage>* stored) {
   const Rect source = ReadRect(&reader), destination = ReadRect(&reader);
   const i16 mode = reader.Big<i16>();
   const std::span<const u8> description = reader.Take(reader.Big<u32>());
-  if (!reader.Ok() || IsEmpty(source) || description.size() < sizeof(ImageFormatDesc))
-    return kDamagedData;
+  if (!reader.Ok() || description.size() < sizeof(ImageFormatDesc)) return kDamagedData;
   OwnedHandle copy(heap.NewHandle(description.size(), false));
   if (!copy) return kOutOfMemory;
   std::ranges::copy(description, heap.Contents(copy.Get()).begin());
+  const ImageFormatDesc& desc = DescriptionIn(copy.Get());
+  if (!IsPartOf(source, RectOfSize(desc.width, desc.height))) return kDamagedData;
   const ImageDescHandle handle = copy.Get();
   stored->emplace(std::move(copy), ImageSourceRecord{handle, data.last(reader.Remaining()), source,
                                                      destination, mode});
@@ -211,8 +212,8 @@ void DrawPicture(PictureHandle picture, const Rect* rect) {
       std::optional<StoredImage> stored;
       status = ReadImage(atom->data, &stored);
       if (stored) {
-        stored->source.destination = MapRect(stored->source.destination, frame, destination);
-        (procs ? procs->compressed : DrawCompressed)(&stored->source);
+        stored->image.destination = MapRect(stored->image.destination, frame, destination);
+        (procs ? procs->compressed : DrawCompressed)(&stored->image);
       }
     }
     if (status) drawError = status;
@@ -245,9 +246,9 @@ Status CompressPicture(PictureHandle source, PictureHandle destination, i16 dept
             HostImageCompress(&pixels, &sourceRect, depth, quality, codecType, codec, table, 0, 0,
                               nullptr, progress, description, data.data()))
       return status;
-    StoreCompressed(atoms, std::span(data).first(DescriptionIn(description).dataSize),
-                    heap.Contents(description),
-                    RectOfSize(WidthOf(sourceRect), HeightOf(sourceRect)), to, mode);
+    const ImageFormatDesc& made = DescriptionIn(description);
+    StoreCompressed(atoms, std::span(data).first(made.dataSize), heap.Contents(description),
+                    RectOfSize(made.width, made.height), to, mode);
     return kSuccess;
   };
 
@@ -263,7 +264,7 @@ Status CompressPicture(PictureHandle source, PictureHandle destination, i16 dept
     } else if (atom->type == 'comp' && recompress) {
       std::optional<StoredImage> stored;
       if ((status = ReadImage(atom->data, &stored))) return status;
-      const ImageSourceRecord& image = stored->source;
+      const ImageSourceRecord& image = stored->image;
       PixelStore pixels(32, WidthOf(image.source), HeightOf(image.source));
       status = DecompressImage(image.data, image.description, pixels.Map(), &image.source,
                                pixels.Map().bounds, 0, nullptr);
