@@ -1,11 +1,12 @@
 #include "codecs/jpeg/image_transcoder.h"
 
+#include "codecs/codec_request.h"
 #include "host/memory.h"
 
 Status CopyDescription(ImageDescHandle source, FourCC codecType, ImageDescHandle* target) {
   *target = source;
   if (const Status status = HostHandleDuplicateInPlaceA(target)) return status;
-  static_cast<ImageFormatDesc*>(**target)->codecType = codecType;
+  DescriptionOf(*target).codecType = codecType;
   return kSuccess;
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "codecs/codec_request.h"
 #include "codecs/jpeg/frame_compressor.h"
 #include "codecs/jpeg/size_estimate.h"
 #include "host/images.h"
@@ -22,7 +23,6 @@ using jpeg::Sampling;
 using jpeg::SourceFormat;
 using jpeg::StreamFormat;
 
-constexpr u32 kFirstBand = 1, kLastBand = 2;
 constexpr i16 kGrayDepth = 40;
 
 // One set for the process, built by the first compressor that is opened. Any thread may open one.
@@ -116,13 +116,13 @@ Status AddExtension(ImageDescHandle description, FourCC type, std::span<const u8
 
 ComponentResult JpegPreCompress(JpegCompressor* compressor, FrameCompressRequest* request) {
   const jpeg::JpegEncoderContext& encoder = compressor->encoder;
-  const auto* description = static_cast<const ImageFormatDesc*>(*request->description);
+  const ImageFormatDesc& description = DescriptionOf(request->description);
   BandCapabilities& capabilities = *request->capabilities;
   const u32 format = request->source.pixelFormat;
 
-  if (description->depth == kGrayDepth) {
+  if (description.depth == kGrayDepth) {
     capabilities.wantedDepth = request->source.pixelSize == 32 ? 32 : kGrayDepth;
-  } else if (description->depth == 24 || description->depth == 32) {
+  } else if (description.depth == 24 || description.depth == 32) {
     const bool takenAsIs = format == 'yuvs' || format == 'yuvu' || format == '2vuy' ||
                            format == 'r408' || format == 'v408';
     request->preferredFormat = takenAsIs ? format : 32;
@@ -130,9 +130,12 @@ ComponentResult JpegPreCompress(JpegCompressor* compressor, FrameCompressRequest
     return kBadParameter;
   }
   const bool hasFields = encoder.stream != StreamFormat::kJpeg;
-  capabilities.bandHeight = capabilities.bandIncrement = hasFields ? description->height : 16;
+  capabilities.bandHeight = capabilities.bandIncrement = hasFields ? description.height : 16;
   capabilities.extraWidth = capabilities.extraHeight = 0;
 
+  // The description may have been here before, and extensions are only ever added.
+  for (const FourCC type : {'fiel', 'gama'})
+    HostImageDescRemoveExtension(request->description, type, 1);
   if (hasFields) {
     const u8 order = encoder.fieldCount != 2 ? 0 : encoder.evenRowsFirst ? 1 : 6;
     const u8 fields[] = {encoder.fieldCount, order};
@@ -166,7 +169,7 @@ std::optional<SourceFormat> SourceFormatOf(const PixMap& map) {
 }
 
 ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressRequest* request) {
-  auto* description = static_cast<ImageFormatDesc*>(*request->description);
+  ImageFormatDesc& description = DescriptionOf(request->description);
   const PixMap& map = request->source;
   const auto format = SourceFormatOf(map);
   if (!format) return kBadParameter;
@@ -176,19 +179,19 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   band.source = {*format,
                  static_cast<const u8*>(map.base) + std::ptrdiff_t{map.bounds.top} * rowBytes +
                      map.bounds.left * BytesPerPixel(*format),
-                 rowBytes, description->width, request->stopLine - request->startLine};
+                 rowBytes, description.width, request->stopLine - request->startLine};
   band.firstBand = request->conditionFlags & kFirstBand;
   band.lastBand = request->conditionFlags & kLastBand;
-  band.frameHeight = description->height;
-  band.gray = description->depth == kGrayDepth;
+  band.frameHeight = description.height;
+  band.gray = description.depth == kGrayDepth;
   band.quality = std::min(request->spatialQuality, 1024u);
-  band.horizontalDpi = static_cast<u16>(description->horizontalResolution >> 16);
-  band.verticalDpi = static_cast<u16>(description->verticalResolution >> 16);
+  band.horizontalDpi = static_cast<u16>(description.horizontalResolution >> 16);
+  band.verticalDpi = static_cast<u16>(description.verticalResolution >> 16);
   const i32 capacity =
       request->bufferSize != 0
           ? request->bufferSize
-          : jpeg::MaxCompressedSize(compressor->encoder.stream, description->width,
-                                    description->height, band.gray, band.quality, {});
+          : jpeg::MaxCompressedSize(compressor->encoder.stream, description.width,
+                                    description.height, band.gray, band.quality, {});
   band.destination = {request->data, static_cast<std::size_t>(std::max(capacity, 0))};
   band.flush = {request->flush.proc, request->flush.refCon};
   band.progress = {request->progress.proc, request->progress.refCon};
@@ -196,7 +199,7 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   u32 frameSize = 0;
   const Status status = jpeg::JpegBandCompress(compressor->encoder, band, frameSize);
   if (band.lastBand) {
-    description->dataSize = static_cast<i32>(frameSize);
+    description.dataSize = static_cast<i32>(frameSize);
     request->similarity = 0;
   }
   return status;

@@ -221,6 +221,25 @@ TEST_F(JpegComponent, PassesOnTheGammaOfTheSource) {
   EXPECT_EQ(LoadBig<u32>(*gamma.Get()), 0x00023333u);
 }
 
+TEST_F(JpegComponent, DescribesAPictureOnceHoweverOftenItIsAsked) {
+  const PixMapHandle map = HostOffscreenPixmap(source_);
+  HostPixmapSetOption(map, 0x18000);
+  Compress('mjpa', 24);
+  BandCapabilities capabilities{};
+  FrameCompressRequest request{};
+  request.description = description_.Get();
+  request.capabilities = &capabilities;
+  request.source = **map;
+  const Instance codec = HostComponentOpenDefault('imco', 'mjpa');
+  EXPECT_EQ(CallImageCodecPreCompress(codec, &request), kSuccess);
+  HostComponentCloseInstance(codec);
+  for (const FourCC type : {'fiel', 'gama'}) {
+    i32 count = 0;
+    HostImageDescCountExtensions(description_.Get(), type, &count);
+    EXPECT_EQ(count, 1) << std::hex << type;
+  }
+}
+
 TEST_F(JpegComponent, SettingsHoldUntilTheyAreChanged) {
   const Instance codec = HostComponentOpenDefault('imco', 'jpeg');
   ASSERT_NE(codec, 0u);

@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "codecs/codec_request.h"
 #include "codecs/jpeg/image_transcoder.h"
 #include "codecs/jpeg/motion_jpeg_transcoder.h"
 #include "host/images.h"
@@ -37,10 +38,10 @@ ComponentResult Begin(MjpegTranscoderGlobals* transcoder, ImageDescHandle source
   if (const Status status = CopyDescription(source, Target, target)) return status;
   CodecTraits traits;
   const bool named = HostCodecGetName(&traits, Target, 0) == kSuccess;
-  auto& description = *static_cast<ImageFormatDesc*>(**target);
+  ImageFormatDesc& description = DescriptionOf(*target);
   if (named) std::memcpy(description.name, traits.name, sizeof description.name);
   description.vendor = 'brnl';
-  transcoder->sizes = FieldSizesOf(*static_cast<const ImageFormatDesc*>(*source));
+  transcoder->sizes = FieldSizesOf(DescriptionOf(source));
   return kSuccess;
 }
 
