@@ -3,6 +3,7 @@
 
 #include "host/component_calls.h"
 #include "standin/host_test.h"
+#include "support/code_text.h"
 
 namespace {
 
@@ -18,10 +19,7 @@ std::vector<Component> AllComponents() {
 std::string NameOf(Component component) {
   ComponentSpec spec;
   HostComponentGetDescription(component, &spec);
-  std::string name;
-  for (const FourCC code : {spec.type, spec.subtype})
-    for (int shift = 24; shift >= 0; shift -= 8) name += static_cast<char>(code >> shift);
-  return name;
+  return CodeText(spec.type) + " " + CodeText(spec.subtype);
 }
 
 }  // namespace

@@ -1,22 +1,12 @@
-#include <algorithm>
 #include <cstdio>
 #include <string>
 
 #include "host/component_calls.h"
 #include "host/memory.h"
+#include "support/code_text.h"
 #include "tool/commands.h"
 
 namespace {
-
-// Four characters, or eight digits where they are not all readable.
-std::string CodeText(FourCC code) {
-  std::string text;
-  for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(code >> shift);
-  const bool readable = std::ranges::all_of(text, [](char c) { return c >= ' ' && c <= '~'; });
-  char digits[9];
-  std::snprintf(digits, sizeof digits, "%08X", code);
-  return readable ? text : digits;
-}
 
 std::string NameText(Handle name) {
   const u8* text = static_cast<const u8*>(*name);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "standin/components/call_origin.h"
+#include "support/code_text.h"
 #include "support/scope_exit.h"
 
 ComponentRegistry& registry = *new ComponentRegistry;
@@ -19,12 +20,6 @@ bool Matches(const ComponentSpec& spec, const ComponentSpec& search) {
   return same(spec.type, search.type) && same(spec.subtype, search.subtype) &&
          same(spec.manufacturer, search.manufacturer) &&
          (spec.flags & search.flagsMask) == (search.flags & search.flagsMask);
-}
-
-std::string CodeText(FourCC code) {
-  std::string text = "'";
-  for (int shift = 24; shift >= 0; shift -= 8) text += static_cast<char>(code >> shift);
-  return text + "'";
 }
 
 }  // namespace
