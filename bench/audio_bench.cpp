@@ -8,8 +8,8 @@
 #include "codecs/audio/g711.h"
 #include "codecs/audio/ima_adpcm.h"
 #include "codecs/audio/ms_adpcm.h"
-#include "codecs/audio/sound_file_in_memory.h"
-#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/sound_file_testing.h"
+#include "codecs/audio/sounds_testing.h"
 #include "codecs/audio/wide_pcm.h"
 
 // Each converter on a minute of stereo sound, in samples a second. PCM stands beside a copy of the

@@ -4,10 +4,10 @@
 #include <cstring>
 #include <vector>
 
-#include "codecs/classic/flic_decoder.h"
-#include "codecs/classic/rpza_bitstream.h"
-#include "codecs/classic/rpza_decoder.h"
-#include "codecs/classic/rpza_encoder.h"
+#include "codecs/flic/flic_decoder.h"
+#include "codecs/rpza/rpza_bitstream.h"
+#include "codecs/rpza/rpza_decoder.h"
+#include "codecs/rpza/rpza_encoder.h"
 
 // 'rpza' both ways and FLIC frames, at 1280 x 720. Copying the same number of 32-bit pixels is the
 // yardstick.

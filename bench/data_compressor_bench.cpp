@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "codecs/classic/mlz_compressor.h"
-#include "codecs/classic/zlib_compressor.h"
+#include "codecs/data/mlz_compressor.h"
+#include "codecs/data/zlib_compressor.h"
 
 // The MLZ compressor beside zlib at its default level, on 2 MB of four kinds of data. The label is
 // the size of the stream in percent.

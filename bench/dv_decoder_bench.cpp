@@ -3,7 +3,7 @@
 #include "codecs/dv/audio_decoder.h"
 #include "codecs/dv/decoder/decoder.h"
 #include "codecs/dv/decoder/inverse_dct.h"
-#include "codecs/dv/libdv_reference.h"
+#include "codecs/dv/libdv_testing.h"
 
 // DV frames decoded in a second, beside libdv on the same frames, which it encoded; grain fills
 // them with codes.

@@ -2,7 +2,7 @@
 
 #include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/encoder/forward_dct.h"
-#include "codecs/dv/libdv_reference.h"
+#include "codecs/dv/libdv_testing.h"
 
 // DV frames compressed in a second, beside libdv on the same pictures; grain makes them harder.
 namespace {

@@ -3,9 +3,9 @@
 #include <cstring>
 #include <vector>
 
-#include "codecs/jpeg/byte_stuffing.h"
-#include "codecs/jpeg/motion_jpeg_test_field.h"
-#include "codecs/jpeg/motion_jpeg_transcoder.h"
+#include "codecs/jpeg/motion_jpeg_field_testing.h"
+#include "codecs/jpeg/transcoder/byte_stuffing.h"
+#include "codecs/jpeg/transcoder/motion_jpeg_transcoder.h"
 
 // Motion-JPEG transcoding beside a memory copy of the same frame. Rates count the bytes read.
 

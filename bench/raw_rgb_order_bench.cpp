@@ -3,8 +3,8 @@
 #include <cstring>
 #include <vector>
 
-#include "codecs/jpeg/pixel_bytes.h"
-#include "codecs/jpeg/raw_rgb_order.h"
+#include "codecs/pixels/pixel_bytes.h"
+#include "codecs/raw/raw_rgb_order.h"
 
 // Raw pixel order of 1920 x 1080 frames beside a memory copy of the same frame.
 

@@ -5,7 +5,7 @@
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/settings_calls.h"
-#include "settings/stdc/records.h"
+#include "settings/records.h"
 #include "support/scope_exit.h"
 
 // One JPEG frame of 640 x 480 through the settings component, with a data rate to keep, beside the

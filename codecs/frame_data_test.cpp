@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "codecs/test_frame_feeder.h"
+#include "codecs/frame_feeder_testing.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "host/component_call.h"
 #include "runtime/instance_record.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 // Components of each kind, registered for these tests alone. They answer with what they were given.
 

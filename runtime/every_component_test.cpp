@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "host/component_calls.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 #include "support/code_text.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "support/program_testing.h"
 #include "support/temporary_folder.h"
-#include "support/test_program.h"
 
 // Binding happens once in a process, so each case runs a client of its own. The client lies in a
 // folder without a host; what it finds depends on the registry and the environment alone.

@@ -8,8 +8,8 @@
 
 #include "runtime/paths.h"
 #include "runtime/resource_chain.h"
-#include "standin/win32/dialogs.h"
 #include "support/temporary_folder.h"
+#include "win32/dialogs.h"
 
 namespace {
 

@@ -4,5 +4,5 @@
 #ifdef _WIN32
 #include <windows.h>
 #else
-#include "standin/win32/windows.h"
+#include "win32/windows.h"
 #endif

@@ -4,7 +4,7 @@
 #include "host/handle_bytes.h"
 #include "host/preferences.h"
 #include "host/settings_calls.h"
-#include "settings/stdc/records.h"
+#include "settings/records.h"
 #include "support/byte_reader.h"
 
 Component FindImageCompressor(FourCC codecType, FourCC manufacturer) {

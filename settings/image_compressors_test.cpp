@@ -1,8 +1,8 @@
 #include "settings/image_compressors.h"
 
 #include "host/atom_containers.h"
-#include "settings/stdc/scripted_compressor.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/scripted_compressor_testing.h"
+#include "settings/stdc/settings_testing.h"
 
 using ImageCompressors = SettingsTest;
 

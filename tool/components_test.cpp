@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "support/program_testing.h"
 #include "support/temporary_folder.h"
-#include "support/test_program.h"
 
 TEST(ComponentsCommand, ListsWhatIsThereAndSaysWhatIsMissing) {
   const auto [code, text] = RunCommand(Quote(ProgramFolder() / "lumetra") + " components 2>&1");

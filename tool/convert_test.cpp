@@ -3,9 +3,9 @@
 #include <fstream>
 #include <iterator>
 
-#include "codecs/jpeg/jpeg_test_decoder.h"
+#include "codecs/jpeg/decoder_testing.h"
+#include "support/program_testing.h"
 #include "support/temporary_folder.h"
-#include "support/test_program.h"
 
 // The command as a person runs it.
 

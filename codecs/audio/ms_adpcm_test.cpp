@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "codecs/audio/sound_file_in_memory.h"
-#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/sound_file_testing.h"
+#include "codecs/audio/sounds_testing.h"
 
 namespace audio {
 namespace {

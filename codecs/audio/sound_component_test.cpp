@@ -1,6 +1,6 @@
 #include <string>
 
-#include "codecs/audio/sound_chain_test.h"
+#include "codecs/audio/sound_chain_testing.h"
 
 namespace audio {
 namespace {

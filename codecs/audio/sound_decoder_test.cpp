@@ -1,9 +1,9 @@
 #include <random>
 
 #include "codecs/audio/ima_adpcm.h"
-#include "codecs/audio/sound_chain_test.h"
-#include "codecs/audio/sound_file_in_memory.h"
-#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/sound_chain_testing.h"
+#include "codecs/audio/sound_file_testing.h"
+#include "codecs/audio/sounds_testing.h"
 #include "codecs/audio/wave_chain.h"
 #include "codecs/audio/wide_pcm.h"
 #include "host/owned_handle.h"

@@ -1,7 +1,7 @@
 #include "codecs/audio/g711.h"
 #include "codecs/audio/ima_adpcm.h"
-#include "codecs/audio/sound_chain_test.h"
-#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/sound_chain_testing.h"
+#include "codecs/audio/sounds_testing.h"
 
 namespace audio {
 namespace {

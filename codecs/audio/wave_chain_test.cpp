@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/sounds_testing.h"
 
 namespace audio {
 namespace {

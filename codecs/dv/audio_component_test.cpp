@@ -1,5 +1,5 @@
-#include "codecs/audio/sound_chain_test.h"
-#include "codecs/dv/libdv_reference.h"
+#include "codecs/audio/sound_chain_testing.h"
+#include "codecs/dv/libdv_testing.h"
 
 namespace dv {
 namespace {

@@ -7,7 +7,7 @@
 #include <random>
 #include <vector>
 
-#include "codecs/dv/libdv_reference.h"
+#include "codecs/dv/libdv_testing.h"
 #include "support/byte_order.h"
 #include "support/numbers.h"
 

@@ -8,7 +8,7 @@
 #include "host/image_codec_calls.h"
 #include "host/images.h"
 #include "host/owned_handle.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 namespace dv {
 namespace {

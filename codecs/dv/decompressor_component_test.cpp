@@ -1,8 +1,8 @@
+#include "codecs/decompressor_testing.h"
 #include "codecs/dv/decoder/decoder.h"
 #include "codecs/dv/decoder/line_blend.h"
-#include "codecs/dv/libdv_reference.h"
-#include "codecs/test_decompressor.h"
-#include "codecs/test_frame_feeder.h"
+#include "codecs/dv/libdv_testing.h"
+#include "codecs/frame_feeder_testing.h"
 
 namespace dv {
 namespace {

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "codecs/jpeg/jpeg_test_decoder.h"
+#include "codecs/jpeg/decoder_testing.h"
 
 namespace jpeg {
 namespace {

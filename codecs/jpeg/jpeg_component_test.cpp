@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "codecs/jpeg/jpeg_test_decoder.h"
+#include "codecs/jpeg/decoder_testing.h"
 #include "codecs/jpeg/motion_jpeg_header.h"
 #include "codecs/jpeg/standard_tables.h"
 #include "host/component_call.h"
@@ -10,7 +10,7 @@
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include <random>
 
+#include "codecs/frame_feeder_testing.h"
 #include "codecs/pixels/format.h"
 #include "codecs/raw/deep_converter.h"
-#include "codecs/test_frame_feeder.h"
 
 namespace raw {
 namespace {

@@ -1,5 +1,5 @@
+#include "codecs/decompressor_testing.h"
 #include "codecs/raw/format.h"
-#include "codecs/test_decompressor.h"
 
 namespace raw {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "settings/stdc/records.h"
+#include "settings/records.h"
 
 namespace stdc {
 

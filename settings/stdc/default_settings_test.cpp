@@ -1,7 +1,7 @@
 #include "host/drawing.h"
 #include "host/files.h"
-#include "settings/stdc/scripted_compressor.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/scripted_compressor_testing.h"
+#include "settings/stdc/settings_testing.h"
 
 using stdc::DratRecord;
 using stdc::SptlRecord;

@@ -2,8 +2,8 @@
 
 #include <bit>
 
+#include "host/length_prefixed.h"
 #include "host/resources.h"
-#include "settings/length_prefixed.h"
 
 namespace stdc {
 

@@ -1,7 +1,7 @@
+#include "dialogs/dialog_placement.h"
+#include "host/length_prefixed.h"
 #include "host/menus.h"
 #include "host/resources.h"
-#include "settings/dialog_placement.h"
-#include "settings/length_prefixed.h"
 #include "settings/stdc/handlers.h"
 
 // What clients ask for around the settings dialog.

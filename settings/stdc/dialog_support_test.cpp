@@ -1,7 +1,7 @@
 #include <cstring>
 
-#include "settings/dialog_placement.h"
-#include "settings/stdc/settings_test.h"
+#include "dialogs/dialog_placement.h"
+#include "settings/stdc/settings_testing.h"
 
 using DialogSupport = SettingsTest;
 

@@ -1,11 +1,11 @@
 #include <algorithm>
 
+#include "host/length_prefixed.h"
 #include "settings/image_compressors.h"
-#include "settings/length_prefixed.h"
+#include "settings/record_types.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/handlers.h"
 #include "settings/stdc/panel_client.h"
-#include "settings/stdc/record_types.h"
 
 // Clients read and write the settings one four-character information type at a time. Most types are
 // records of the settings chain, the others members of the instance record.

@@ -1,6 +1,6 @@
 #include "host/component_calls.h"
 #include "settings/stdc/instance.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/stdc/settings_testing.h"
 #include "support/byte_order.h"
 
 using stdc::DratRecord;

@@ -1,6 +1,6 @@
 #include "host/settings_panel_calls.h"
 #include "runtime/dispatch.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/stdc/settings_testing.h"
 
 using stdc::DratRecord;
 using stdc::SptlRecord;

@@ -1,8 +1,8 @@
 #include "settings/stdc/player_button.h"
 
+#include "dialogs/resource_files.h"
 #include "runtime/dispatch.h"
-#include "settings/resource_files.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/stdc/settings_testing.h"
 
 namespace {
 

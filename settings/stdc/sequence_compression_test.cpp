@@ -1,5 +1,5 @@
-#include "settings/stdc/scripted_compressor.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/scripted_compressor_testing.h"
+#include "settings/stdc/settings_testing.h"
 
 using stdc::DratRecord;
 using stdc::SptlRecord;

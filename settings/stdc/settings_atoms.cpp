@@ -3,9 +3,9 @@
 
 #include "host/atom_containers.h"
 #include "settings/image_compressors.h"
+#include "settings/record_types.h"
 #include "settings/stdc/default_settings.h"
 #include "settings/stdc/handlers.h"
-#include "settings/stdc/record_types.h"
 #include "support/byte_order.h"
 #include "support/scope_exit.h"
 

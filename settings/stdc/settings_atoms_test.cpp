@@ -1,6 +1,6 @@
 #include "host/atom_containers.h"
-#include "settings/stdc/scripted_compressor.h"
-#include "settings/stdc/settings_test.h"
+#include "settings/scripted_compressor_testing.h"
+#include "settings/stdc/settings_testing.h"
 #include "support/byte_order.h"
 
 using stdc::DratRecord;

@@ -1,4 +1,4 @@
-#include "settings/stdc/settings_test.h"
+#include "settings/stdc/settings_testing.h"
 
 using stdc::SptlRecord;
 

@@ -1,7 +1,7 @@
 #include "host/atom_containers.h"
 #include "host/handle_bytes.h"
 #include "host/settings_calls.h"
-#include "settings/stdc/settings_chain.h"
+#include "settings/settings_chain.h"
 #include "support/atoms.h"
 #include "support/fuzz_target.h"
 

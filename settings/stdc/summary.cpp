@@ -1,13 +1,13 @@
 #include <algorithm>
 
+#include "dialogs/number_text.h"
+#include "dialogs/resource_files.h"
+#include "dialogs/summary_line.h"
+#include "host/length_prefixed.h"
 #include "settings/image_compressors.h"
-#include "settings/length_prefixed.h"
-#include "settings/number_text.h"
-#include "settings/resource_files.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/depth_names.h"
 #include "settings/stdc/handlers.h"
-#include "settings/summary_line.h"
 #include "support/scope_exit.h"
 
 namespace stdc {

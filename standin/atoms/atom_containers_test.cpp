@@ -4,7 +4,7 @@
 #include <random>
 
 #include "host/owned_handle.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "standin/areas.h"
 #include "standin/components/libraries.h"
 #include "standin/components/registry.h"
-#include "standin/controls.h"
 #include "standin/memory/heap.h"
+#include "standin/test_orders.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "standin/components/call_origin.h"
+#include "standin/memory/call_origin.h"
 #include "support/code_text.h"
 #include "support/scope_exit.h"
 

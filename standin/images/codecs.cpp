@@ -8,7 +8,7 @@
 #include "host/images.h"
 #include "standin/areas.h"
 #include "standin/components/registry.h"
-#include "standin/images/pixel_rows.h"
+#include "standin/drawing/pixel_rows.h"
 #include "standin/memory/heap.h"
 
 namespace {

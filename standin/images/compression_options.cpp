@@ -6,8 +6,8 @@
 #include "host/memory.h"
 #include "host/sessions.h"
 #include "standin/areas.h"
-#include "standin/controls.h"
 #include "standin/memory/heap.h"
+#include "standin/test_orders.h"
 
 // What a compression session is to be made with. The values are kept as they were set; sessions
 // read them.

@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "host/image_codec_calls.h"
+#include "standin/drawing/pixel_rows.h"
 #include "standin/images/image_descriptions.h"
-#include "standin/images/pixel_rows.h"
 #include "standin/memory/heap.h"
 #include "support/scope_exit.h"
 

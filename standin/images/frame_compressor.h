@@ -2,8 +2,8 @@
 
 #include <optional>
 
+#include "standin/drawing/pixel_maps.h"
 #include "standin/images/codecs.h"
-#include "standin/images/pixel_maps.h"
 
 // Drives an image compressor: asks how it wants its source, converts, scales and pads the source to
 // that, and hands it over as one band a frame.

@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "host/image_codec_calls.h"
-#include "standin/images/colour_tables.h"
+#include "standin/drawing/colour_tables.h"
+#include "standin/drawing/pixel_rows.h"
 #include "standin/images/image_descriptions.h"
-#include "standin/images/pixel_rows.h"
 #include "standin/memory/heap.h"
 #include "support/byte_order.h"
 

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
+#include "standin/drawing/pixel_maps.h"
 #include "standin/images/codecs.h"
-#include "standin/images/pixel_maps.h"
 
 // Drives an image decompressor: lets it draw whole frames into a buffer in one of the formats that
 // it offers, and copies that to the destination, converted and scaled.

@@ -6,8 +6,8 @@
 
 #include "host/images.h"
 #include "standin/areas.h"
-#include "standin/images/colour_tables.h"
-#include "standin/images/pixel_maps.h"
+#include "standin/drawing/colour_tables.h"
+#include "standin/drawing/pixel_maps.h"
 #include "standin/memory/heap.h"
 #include "support/byte_order.h"
 

@@ -6,7 +6,7 @@
 
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 namespace {
 

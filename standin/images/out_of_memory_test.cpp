@@ -5,7 +5,7 @@
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 // Whole operations of the image services, with each of their allocations failing in turn.
 

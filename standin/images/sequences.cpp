@@ -5,14 +5,14 @@
 #include "host/image_codec_calls.h"
 #include "host/images.h"
 #include "standin/areas.h"
-#include "standin/controls.h"
+#include "standin/drawing/ports.h"
 #include "standin/images/decompress_image.h"
 #include "standin/images/frame_compressor.h"
 #include "standin/images/frame_decompressor.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/images/pictures.h"
-#include "standin/images/ports.h"
 #include "standin/memory/heap.h"
+#include "standin/test_orders.h"
 
 // Single images and sequences of them.
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "host/types.h"
-#include "standin/components/call_origin.h"
+#include "standin/memory/call_origin.h"
 
 // One heap for fixed blocks and relocatable handles. Every piece of memory lies in an allocation of
 // its own, so that a sanitizer sees each byte that is touched outside it.

@@ -5,9 +5,9 @@
 
 #include "host/memory.h"
 #include "standin/areas.h"
-#include "standin/controls.h"
 #include "standin/memory/heap.h"
 #include "standin/resources/resource_files.h"
+#include "standin/test_orders.h"
 
 // The many names of the memory routines are one family here: they differ in how a failure is told.
 

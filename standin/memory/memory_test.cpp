@@ -2,7 +2,7 @@
 #include <string>
 
 #include "host/owned_handle.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 using HostMemory = HostTest;
 

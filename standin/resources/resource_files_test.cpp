@@ -1,7 +1,7 @@
 #include "host/components.h"
 #include "host/memory.h"
 #include "host/resources.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 namespace {
 

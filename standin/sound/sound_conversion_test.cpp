@@ -1,7 +1,7 @@
-#include "codecs/audio/sound_file_in_memory.h"
-#include "codecs/audio/test_sounds.h"
+#include "codecs/audio/sound_file_testing.h"
+#include "codecs/audio/sounds_testing.h"
 #include "host/sound.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 
 using audio::BytesOf, audio::LivelySound, audio::SamplesOf, audio::SoundFileInMemory;
 

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "host/files.h"
-#include "standin/host_test.h"
+#include "standin/host_testing.h"
 #include "support/temporary_folder.h"
 
 using HostFiles = HostTest;

@@ -6,8 +6,8 @@
 
 #include "host/preferences.h"
 #include "standin/areas.h"
-#include "standin/controls.h"
 #include "standin/memory/heap.h"
+#include "standin/test_orders.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "standin/areas.h"
-#include "standin/controls.h"
+#include "standin/test_orders.h"
 
 namespace {
 std::map<FourCC, u32> capabilities{{'appr', 1}, {'snd ', 12}};

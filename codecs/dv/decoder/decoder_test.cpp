@@ -6,7 +6,7 @@
 #include <random>
 
 #include "codecs/dv/frame_headers.h"
-#include "codecs/dv/libdv_reference.h"
+#include "codecs/dv/libdv_testing.h"
 #include "support/byte_order.h"
 
 namespace dv {

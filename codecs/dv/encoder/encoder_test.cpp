@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "codecs/dv/decoder/decoder.h"
-#include "codecs/dv/libdv_reference.h"
+#include "codecs/dv/libdv_testing.h"
 #include "support/byte_order.h"
 
 namespace dv {

@@ -1,0 +1,227 @@
+#include <algorithm>
+
+#include "codecs/band_decompressor.h"
+#include "codecs/colour_lookup_object.h"
+#include "codecs/pixels/format.h"
+#include "codecs/rpza/rpza_band_compressor.h"
+#include "codecs/rpza/rpza_bitstream.h"
+#include "codecs/rpza/rpza_decoder.h"
+#include "host/arithmetic.h"
+#include "runtime/codec_traits.h"
+#include "support/exported.h"
+
+// RPZA_CD: compresses and decompresses 'rpza' video. Both roles are one component, registered as
+// 'imco' and as 'imdc'.
+namespace rpza {
+namespace {
+
+struct Codec : BandDecompressor {
+  CompressedFrame frame;
+  WantedFormats formats;
+  ColourLookupObject lookup;
+};
+
+ComponentResult GetCodecInfo(Codec* codec, CodecTraits* traits) {
+  return CopyCodecTraits(codec->self, -19129, traits);
+}
+
+ComponentResult ForwardSelector7ForDecompressor(Codec* codec, ParamSlot value) {
+  return codec->type == 'imdc' ? ForwardSelector7(codec, value) : kSuccess;
+}
+
+// ---- Compressing ----
+
+ComponentResult GetCompressionTime(Codec*, PixMapHandle, const Rect*, i16, u32*,
+                                   u32* temporalQuality, u32* time) {
+  if (temporalQuality) *temporalQuality = static_cast<u32>(static_cast<i16>(*temporalQuality));
+  if (time) *time = 0;
+  return kSuccess;
+}
+
+ComponentResult GetMaxCompressionSize(Codec*, PixMapHandle, const Rect* rect, i16, u32 quality,
+                                      u32* size) {
+  if (!size) return kBadParameter;
+  const u32 blocks = static_cast<u32>(WholeBlocks(rect->right - rect->left) *
+                                      WholeBlocks(rect->bottom - rect->top));
+  // Blocks of sixteen colours come at high qualities only.
+  *size = kHeaderBytes + blocks * (quality <= 512 ? 8 : kLargestBlockBytes);
+  return kSuccess;
+}
+
+void AskForWholeBlocks(BandCapabilities& capabilities, const ImageFormatDesc& picture) {
+  capabilities.extraWidth = -picture.width & 3;
+  capabilities.extraHeight = -picture.height & 3;
+  capabilities.bandHeight = capabilities.bandIncrement = 4;
+}
+
+ComponentResult PreCompress(Codec* codec, FrameCompressRequest* request) {
+  const ImageFormatDesc& picture = DescriptionOf(request->description);
+  if (picture.depth != 16) return kBadParameter;
+  BandCapabilities& capabilities = *request->capabilities;
+  AskForWholeBlocks(capabilities, picture);
+  capabilities.wantedDepth = request->source.pixelSize == 16 ? 16 : 32;
+  capabilities.extra16 = 0;
+  codec->frame = {};
+  return kSuccess;
+}
+
+ComponentResult BandCompress(Codec* codec, FrameCompressRequest* request) {
+  return CompressBand(codec->frame, *request);
+}
+
+// Selector 8. Callers who look for the size may not know how much data there is: they get what the
+// header says, or what can be measured through a data-loading procedure.
+ComponentResult GetCompressedSize(Codec*, ImageDescHandle description, u8* data, i32 bufferSize,
+                                  const CodecDataLoadRecord* dataLoad, u32* size) {
+  if (!size) return kBadParameter;
+  const DataLoader loader = dataLoad ? DataLoader{dataLoad->proc, dataLoad->refCon} : DataLoader{};
+  const i32 mostToRead = bufferSize > 0 ? bufferSize : loader.proc ? INT32_MAX : kHeaderBytes;
+  FrameData frame(data, static_cast<std::size_t>(mostToRead), loader);
+  Header header;
+  if (const Status status = TakeHeader(frame, header)) return status;
+  u32 frameSize = FrameSize(header);
+  if (frameSize == 0) {
+    const ImageFormatDesc& picture = DescriptionOf(description);
+    if (!SkipBlockRows(header, frame, WholeBlocks(picture.width), WholeBlocks(picture.height)))
+      return kCodecCannotDo;
+    frameSize = static_cast<u32>(mostToRead - frame.Remaining());
+  }
+  *size = frameSize;
+  return kSuccess;
+}
+
+// All frames are decoded alike, whatever their descriptions say.
+ComponentResult IsDescriptionEquivalent(Codec*, ImageDescHandle, u8* equivalent) {
+  *equivalent = 1;
+  return kSuccess;
+}
+
+// ---- Decompressing ----
+
+constexpr u8 kDoubled = 0x80;           // in the matrix flags of a request
+constexpr u8 kNotByCodec = 0x40;        // beside it: the codec must not offer to double
+constexpr u32 kNewDestination = 0xA0C;  // in its condition flags
+
+// What the host keeps from a frame's first band to its last.
+struct Band {
+  FrameData data;
+  Decoder decode;
+  int blocksAcross;
+  int width;  // of what is drawn
+  int height;
+  int scale;
+};
+
+ComponentResult Preflight(Codec* codec, BandDecompressRequest* request) {
+  BandCapabilities& capabilities = *request->capabilities;
+  AskForWholeBlocks(capabilities, DescriptionOf(request->description));
+  capabilities.wantedDepth = 0;
+  const PixMap& destination = request->destination;
+  if (destination.pixelSize == 8 &&
+      (request->transferMode != kDithered || request->accuracy <= 512)) {
+    codec->lookup.Update();  // when it fails, begin band tries again
+    capabilities.flags |= kHasColourLookup;
+  }
+  if ((request->matrixFlags & (kDoubled | kNotByCodec)) == kDoubled)
+    capabilities.flags |= kDrawsScaled;
+
+  WantedFormats& formats = codec->formats;
+  if (!formats.Start()) return kOutOfMemory;
+  const FourCC format = FormatOf(destination);
+  switch (pixels::BytesPerPixel(format)) {
+    case 4:
+      formats.AddOfDepth(32, format);
+      formats.AddOfDepth(16, 0);
+      break;
+    case 2:
+      formats.AddOfDepth(16, format);
+      formats.AddOfDepth(32, 0);
+      break;
+    default:
+      for (const u32 depth : {32, 16, 8}) formats.AddOfDepth(depth, 0);
+  }
+  request->wantedFormats = formats.List();
+  return kSuccess;
+}
+
+Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const BandDrawRecord& draw,
+                  Band& band) {
+  band = {};
+  band.blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
+  band.scale = request.matrixFlags & kDoubled ? 2 : 1;
+  band.data = FrameData(draw.data, static_cast<std::size_t>(std::max(request.bufferSize, 0)),
+                        {draw.dataLoad.proc, draw.dataLoad.refCon});
+  Header header;
+  if (const Status status = TakeHeader(band.data, header)) return status;
+
+  const FourCC format = FormatOf(request.destination);
+  const Decoder decode = FindDecoder(format, band.scale == 2);
+  if (!decode) return kCodecCannotDo;
+  if (format == pixels::kIndexed) {
+    if (request.conditionFlags & kNewDestination || !codec.lookup.Table())
+      if (const Status status = codec.lookup.Update()) return status;
+    if (!codec.lookup.Table()) return kCodecCannotDo;
+  }
+  if (request.startLine > 0 &&
+      !SkipBlockRows(header, band.data, band.blocksAcross, request.startLine / 4))
+    return kCodecCannotDo;
+  band.decode = decode;
+  return kSuccess;
+}
+
+ComponentResult BeginBand(Codec* codec, BandDecompressRequest* request, BandDrawRecord* draw, u32) {
+  Band& band = FrameRecordOf<Band>(draw);
+  if (request->stopLine <= request->startLine) return kBadParameter;
+  if (request->conditionFlags & kFirstBand)
+    if (const Status status = BeginFrame(*codec, *request, *draw, band)) return status;
+  if (!band.decode) return kBadParameter;  // the frame was never begun, or was refused
+  draw->data = band.data.Position();
+
+  band.height = request->stopLine - request->startLine;
+  band.width = DescriptionOf(request->description).width;
+  // A destination as large as the part of the picture that it shows has no room beside it.
+  const Rect &part = request->sourceRect, &bounds = request->destination.bounds;
+  const int partWidth = part.right - part.left;
+  if (band.scale == 1 && partWidth == bounds.right - bounds.left &&
+      part.bottom - part.top == bounds.bottom - bounds.top)
+    band.width = std::min(band.width, partWidth);
+  return kSuccess;
+}
+
+ComponentResult DrawBand(Codec* codec, BandDrawRecord* draw) {
+  if (draw->rowBytes < 0 || draw->rowBytes > INT16_MAX) return kDamagedData;
+  Band& band = FrameRecordOf<Band>(draw);
+  const int blockRows = WholeBlocks(band.height);
+  // Who loads the data or follows the work gets it one block row at a time.
+  const int step = draw->dataLoad.proc || draw->progress.proc ? 1 : blockRows;
+  for (int row = 0; row < blockRows; row += step) {
+    if (band.data.Load(static_cast<std::size_t>(band.blocksAcross) * kLargestBlockBytes))
+      return kBufferTooSmall;
+    const std::size_t used = band.decode(
+        band.data.Ready(), band.blocksAcross,
+        {draw->base + std::ptrdiff_t{4} * row * band.scale * draw->rowBytes, draw->rowBytes,
+         band.width, std::min(band.height - 4 * row, 4 * step), codec->lookup.Table()});
+    band.data.Skip(used);
+    if (draw->progress.proc &&
+        draw->progress.proc(1, HostFixedDivide(row, blockRows), draw->progress.refCon))
+      return kStoppedByProgress;
+  }
+  draw->data = band.data.Position();
+  return kSuccess;
+}
+
+using Selectors = BandDecompressorTable<
+    66, On<-1, OpenBandDecompressor<Codec>>, On<-2, CloseBandDecompressor<Codec>>,
+    Version<0x0003001F>, On<0, GetCodecInfo>, On<1, GetCompressionTime>,
+    On<2, GetMaxCompressionSize>, On<3, PreCompress>, On<4, BandCompress>,
+    On<7, ForwardSelector7ForDecompressor>, On<8, GetCompressedSize>,
+    On<16, IsDescriptionEquivalent>, On<512, Preflight>, On<513, SetUpFrameRecord<Band>>,
+    On<514, BeginBand>, On<515, DrawBand>, Accepted<516>, On<517, LockColourLookup<Codec>>,
+    On<518, UnlockColourLookup<Codec>>>;
+
+}  // namespace
+}  // namespace rpza
+
+EXPORTED ComponentResult RPZA_CDComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return DispatchDelegating<rpza::Selectors, &BandDecompressor::baseCodec>(block, storage);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "standin/test_orders.h"
+
+// For tests that go through the host. Unlocked handles move whenever they may, and memory that a
+// test leaves behind fails it, with the component call that made it.
+class HostTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    StandInMoveHandles(1);
+    inUseBefore_ = StandInListMemory(&list_);
+  }
+  void TearDown() override {
+    StandInFailAllocation(-1);
+    EXPECT_EQ(StandInListMemory(&list_), inUseBefore_) << list_;
+    StandInMoveHandles(0);
+  }
+
+  // Runs an operation with its first allocation failing, then with its second, until all succeed.
+  // It may do without some memory, but else it has to answer an error.
+  static void FailEachAllocation(const std::function<Status()>& operation) {
+    for (i32 failing = 0;; ++failing) {
+      ASSERT_LT(failing, 1000);
+      const i32 before = StandInAllocationCount();
+      StandInFailAllocation(failing);
+      const Status status = operation();
+      StandInFailAllocation(-1);
+      if (StandInAllocationCount() - before <= failing) {
+        EXPECT_EQ(status, kSuccess);
+        return;
+      }
+      EXPECT_LE(status, 0) << "allocation " << failing;
+    }
+  }
+
+ private:
+  i32 inUseBefore_ = 0;
+  const char* list_ = nullptr;
+};
