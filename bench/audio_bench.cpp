@@ -11,6 +11,7 @@
 #include "codecs/audio/sound_file_testing.h"
 #include "codecs/audio/sounds_testing.h"
 #include "codecs/audio/wide_pcm.h"
+#include "support/cpu.h"
 
 // Each converter on a minute of stereo sound, in samples a second. PCM stands beside a copy of the
 // wide form's bytes, the others beside libsndfile, which converts the same sound to and from
@@ -40,9 +41,12 @@ void Time(const std::string& name, std::function<void()> convert) {
 }
 
 // Every converter with vectors in its two forms.
-void TimeBoth(const std::string& name, const std::function<void(Vectors)>& convert) {
-  Time(name, [convert] { convert(BestVectors()); });
-  Time(name + "/plain", [convert] { convert(Vectors::kPlain); });
+void TimeBoth(const std::string& name, const std::function<void()>& convert) {
+  Time(name, convert);
+  Time(name + "/plain", [convert] {
+    const auto limit = LimitCpu(Cpu::kPlain);
+    convert();
+  });
 }
 
 void RegisterPcm() {
@@ -59,12 +63,10 @@ void RegisterPcm() {
     const std::span<u8> room = std::span(wide).first(kSamples * BytesPerSample(form));
     Time(std::string("pcm/copy/") + name,
          [room] { std::memcpy(copy.data(), room.data(), room.size()); });
-    TimeBoth(std::string("pcm/to/") + name, [room, form](Vectors vectors) {
-      audio::WidenPcm(pcm, 16, form, std::endian::big, room, vectors);
-    });
-    TimeBoth(std::string("pcm/from/") + name, [room, form](Vectors vectors) {
-      audio::NarrowPcm(room, form, std::endian::big, {}, 16, out, vectors);
-    });
+    TimeBoth(std::string("pcm/to/") + name,
+             [room, form] { audio::WidenPcm(pcm, 16, form, std::endian::big, room); });
+    TimeBoth(std::string("pcm/from/") + name,
+             [room, form] { audio::NarrowPcm(room, form, std::endian::big, {}, 16, out); });
   }
 }
 
@@ -83,9 +85,9 @@ void RegisterFile(const std::string& name, int format, int channels, bool reads)
 void RegisterCoders() {
   static const Bytes pcm = audio::BytesOf(Sound());
   static Bytes out(pcm.size());
-  TimeBoth("alaw/encode", [](Vectors vectors) { audio::EncodeALaw(pcm, out, vectors); });
+  TimeBoth("alaw/encode", [] { audio::EncodeALaw(pcm, out); });
   RegisterFile("alaw/encode", SF_FORMAT_RAW | SF_FORMAT_ALAW, 2, false);
-  TimeBoth("ulaw/encode", [](Vectors vectors) { audio::EncodeMuLaw(pcm, out, vectors); });
+  TimeBoth("ulaw/encode", [] { audio::EncodeMuLaw(pcm, out); });
   RegisterFile("ulaw/encode", SF_FORMAT_RAW | SF_FORMAT_ULAW, 2, false);
 
   for (const int channels : {1, 2}) {

@@ -19,8 +19,8 @@ i32 SegmentAndMantissa(i32 magnitude) {
 
 }  // namespace
 
-void EncodeALaw(std::span<const u8> pcm, std::span<u8> codes, Vectors vectors) {
-  ConvertSamples<2, 1>(pcm, codes, vectors, [](const u8* from, u8* to) {
+void EncodeALaw(std::span<const u8> pcm, std::span<u8> codes) {
+  ConvertSamples<2, 1>(pcm, codes, [](const u8* from, u8* to) {
     const i32 sample = LoadLittle<i16>(from);
     const i32 absolute = std::abs(sample);
     const i32 magnitude = absolute - (absolute >> 15);  // 32768 counts as 32767
@@ -31,8 +31,8 @@ void EncodeALaw(std::span<const u8> pcm, std::span<u8> codes, Vectors vectors) {
   });
 }
 
-void EncodeMuLaw(std::span<const u8> pcm, std::span<u8> codes, Vectors vectors) {
-  ConvertSamples<2, 1>(pcm, codes, vectors, [](const u8* from, u8* to) {
+void EncodeMuLaw(std::span<const u8> pcm, std::span<u8> codes) {
+  ConvertSamples<2, 1>(pcm, codes, [](const u8* from, u8* to) {
     constexpr i32 kBias = 132, kMost = 32635;
     const i32 sample = LoadLittle<i16>(from);
     const i32 magnitude = std::min(std::abs(sample), kMost) + kBias;

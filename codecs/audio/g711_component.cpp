@@ -12,7 +12,7 @@ class G711Encoder final : public SoundEncoder {
 
  private:
   void Encode(std::span<const u8> pcm, std::span<u8> packets) override {
-    encodeSamples(pcm, packets, BestVectors());
+    encodeSamples(pcm, packets);
   }
 };
 

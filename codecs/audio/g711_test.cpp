@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "support/byte_order.h"
+#include "support/cpu.h"
 
 namespace audio {
 namespace {
@@ -32,10 +33,11 @@ u8 MuLawByTheBook(i32 sample) {
 TEST(G711, CodesEverySample) {
   std::vector<u8> pcm(2 * 65536), codes(65536);
   for (i32 i = 0; i < 65536; ++i) StoreLittle(&pcm[2 * i], static_cast<i16>(i - 32768));
-  for (const Vectors vectors : {Vectors::kPlain, BestVectors()}) {
-    EncodeALaw(pcm, codes, vectors);
+  for (const Cpu level : {Cpu::kPlain, Cpu::kAvx2}) {
+    const auto limit = LimitCpu(level);
+    EncodeALaw(pcm, codes);
     for (i32 i = 0; i < 65536; ++i) ASSERT_EQ(codes[i], ALawByTheBook(i - 32768)) << i - 32768;
-    EncodeMuLaw(pcm, codes, vectors);
+    EncodeMuLaw(pcm, codes);
     for (i32 i = 0; i < 65536; ++i) ASSERT_EQ(codes[i], MuLawByTheBook(i - 32768)) << i - 32768;
   }
 }

@@ -124,24 +124,22 @@ void WithForm(WideForm form, std::endian order, const FloatScaleRecord& scale,
 }  // namespace
 
 void WidenPcm(std::span<const u8> pcm, u32 bitsPerSample, WideForm form, std::endian order,
-              std::span<u8> wide, Vectors vectors) {
+              std::span<u8> wide) {
   WithForm(form, order, {}, [&]<class Form>(Form) {
     if (bitsPerSample == 8)
-      ConvertSamples<1, Form::kBytes>(pcm, wide, vectors, [](auto... at) { Form::Widen8(at...); });
+      ConvertSamples<1, Form::kBytes>(pcm, wide, [](auto... at) { Form::Widen8(at...); });
     else
-      ConvertSamples<2, Form::kBytes>(pcm, wide, vectors, [](auto... at) { Form::Widen16(at...); });
+      ConvertSamples<2, Form::kBytes>(pcm, wide, [](auto... at) { Form::Widen16(at...); });
   });
 }
 
 void NarrowPcm(std::span<const u8> wide, WideForm form, std::endian order,
-               const FloatScaleRecord& scale, u32 bitsPerSample, std::span<u8> pcm,
-               Vectors vectors) {
+               const FloatScaleRecord& scale, u32 bitsPerSample, std::span<u8> pcm) {
   WithForm(form, order, scale, [&]<class Form>(Form form) {
     if (bitsPerSample == 8)
-      ConvertSamples<Form::kBytes, 1>(wide, pcm, vectors, [=](auto... at) { form.Narrow8(at...); });
+      ConvertSamples<Form::kBytes, 1>(wide, pcm, [=](auto... at) { form.Narrow8(at...); });
     else
-      ConvertSamples<Form::kBytes, 2>(wide, pcm, vectors,
-                                      [=](auto... at) { form.Narrow16(at...); });
+      ConvertSamples<Form::kBytes, 2>(wide, pcm, [=](auto... at) { form.Narrow16(at...); });
   });
 }
 

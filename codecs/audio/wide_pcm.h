@@ -3,7 +3,6 @@
 #include <bit>
 #include <span>
 
-#include "support/avx2.h"
 #include "support/types.h"
 
 // Conversions between linear PCM of 8 or 16 bits and its wide forms. Samples of 8 bits are unsigned
@@ -33,12 +32,11 @@ struct FloatScaleRecord {
 // Both convert as many samples as source and destination hold. Integers widen by repeating their
 // bits, so that full scale stays full scale.
 void WidenPcm(std::span<const u8> pcm, u32 bitsPerSample, WideForm form, std::endian order,
-              std::span<u8> wide, Vectors vectors = BestVectors());
+              std::span<u8> wide);
 
 // Floats are cut toward zero and wrap beyond full scale. What no 32-bit integer could hold is
 // silence: infinities, numbers that are none, and values of 65536 times full scale or more.
 void NarrowPcm(std::span<const u8> wide, WideForm form, std::endian order,
-               const FloatScaleRecord& scale, u32 bitsPerSample, std::span<u8> pcm,
-               Vectors vectors = BestVectors());
+               const FloatScaleRecord& scale, u32 bitsPerSample, std::span<u8> pcm);
 
 }  // namespace audio

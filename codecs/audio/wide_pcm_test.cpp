@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "support/byte_order.h"
+#include "support/cpu.h"
 
 namespace audio {
 namespace {
@@ -29,10 +30,10 @@ Bytes OfFloat(f64 value) {
   return bytes;
 }
 
-Bytes Widen(const Bytes& pcm, WideForm form, endian order, Vectors vectors = BestVectors()) {
+Bytes Widen(const Bytes& pcm, WideForm form, endian order) {
   const u32 bits = pcm.size() == 1 ? 8 : 16;
   Bytes wide(pcm.size() * 8 / bits * BytesPerSample(form));
-  WidenPcm(pcm, bits, form, order, wide, vectors);
+  WidenPcm(pcm, bits, form, order, wide);
   return wide;
 }
 
@@ -119,13 +120,14 @@ TEST(WidePcm, AllVectorFormsAgree) {
     for (const endian order : {endian::big, endian::little})
       for (const u32 bits : {8u, 16u})
         for (const FloatScaleRecord& scale : {FloatScaleRecord{}, FloatScaleRecord{0.7, 0.1}}) {
-          Bytes plain(source.size() * 8), best(source.size() * 8);
-          WidenPcm(source, bits, form, order, plain, Vectors::kPlain);
-          WidenPcm(source, bits, form, order, best, BestVectors());
-          EXPECT_EQ(plain, best);
-          NarrowPcm(source, form, order, scale, bits, plain, Vectors::kPlain);
-          NarrowPcm(source, form, order, scale, bits, best, BestVectors());
-          EXPECT_EQ(plain, best);
+          const auto convert = [&](Cpu level) {
+            const auto limit = LimitCpu(level);
+            Bytes wide(source.size() * 8), narrow(source.size());
+            WidenPcm(source, bits, form, order, wide);
+            NarrowPcm(source, form, order, scale, bits, narrow);
+            return std::pair(wide, narrow);
+          };
+          EXPECT_EQ(convert(Cpu::kPlain), convert(Cpu::kAvx2));
         }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "codecs/jpeg/standard_tables.h"
+#include "support/cpu.h"
 
 namespace jpeg {
 namespace {
@@ -71,7 +72,7 @@ void TransformPlain(const BlockPair& samples, const QuantMultipliers& quantiser,
 }
 
 TransformRoutine PickTransformRoutine() {
-  return __builtin_cpu_supports("avx2") ? TransformAvx2 : TransformPlain;
+  return CpuLevel() >= Cpu::kAvx2 ? TransformAvx2 : TransformPlain;
 }
 
 }  // namespace jpeg

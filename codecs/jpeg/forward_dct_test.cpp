@@ -8,6 +8,7 @@
 #include <random>
 
 #include "codecs/jpeg/standard_tables.h"
+#include "support/cpu.h"
 
 namespace jpeg {
 namespace {
@@ -63,7 +64,7 @@ TEST(Transform, HoldsValuesToWhatHuffmanCodesReach) {
 }
 
 TEST(Transform, VectorFormEqualsPlainForm) {
-  if (!__builtin_cpu_supports("avx2")) GTEST_SKIP();
+  if (CpuLevel() < Cpu::kAvx2) GTEST_SKIP();
   std::mt19937 random(2);
   for (int round = 0; round < 3000; ++round) {
     QuantTable steps;

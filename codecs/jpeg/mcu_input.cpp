@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "support/cpu.h"
+
 namespace jpeg {
 namespace {
 
@@ -179,7 +181,7 @@ InputRoutine PickPlainInputRoutine(SourceFormat format, Sampling sampling, bool 
 }
 
 InputRoutine PickJpegInputRoutine(SourceFormat format, Sampling sampling, bool gray) {
-  if (__builtin_cpu_supports("avx2"))
+  if (CpuLevel() >= Cpu::kAvx2)
     if (const InputRoutine routine = PickAvx2InputRoutine(format, sampling, gray)) return routine;
   return PickPlainInputRoutine(format, sampling, gray);
 }

@@ -7,6 +7,8 @@
 #include <cstring>
 #include <random>
 
+#include "support/cpu.h"
+
 namespace jpeg {
 namespace {
 
@@ -84,7 +86,7 @@ TEST(McuInput, GrayIndexZeroIsWhite) {
 }
 
 TEST(McuInput, VectorFormEqualsPlainForm) {
-  if (!__builtin_cpu_supports("avx2")) GTEST_SKIP();
+  if (CpuLevel() < Cpu::kAvx2) GTEST_SKIP();
   std::mt19937 random(3);
   for (const Sampling sampling : kSamplings)
     for (const bool gray : {false, true}) {

@@ -4,6 +4,8 @@
 
 #include <array>
 
+#include "support/cpu.h"
+
 namespace jpeg {
 
 namespace {
@@ -28,7 +30,7 @@ __attribute__((target("ssse3"))) std::size_t ReverseBlocks(std::span<const u8> p
 
 void ReversePixelBytes(std::span<const u8> pixels, std::size_t pixelBytes, std::span<u8> reversed) {
   const std::size_t done =
-      __builtin_cpu_supports("ssse3") ? ReverseBlocks(pixels, pixelBytes, reversed.data()) : 0;
+      CpuLevel() >= Cpu::kSsse3 ? ReverseBlocks(pixels, pixelBytes, reversed.data()) : 0;
   plain::ReversePixelBytes(pixels.subspan(done), pixelBytes, reversed.subspan(done));
 }
 
