@@ -1,7 +1,6 @@
-#include <cstring>
 #include <optional>
 
-#include "codecs/codec_request.h"
+#include "codecs/compress_request.h"
 #include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
@@ -12,6 +11,7 @@
 #include "runtime/codec_traits.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
+#include "runtime/property_table.h"
 #include "support/byte_order.h"
 #include "support/exported.h"
 #include "support/scope_exit.h"
@@ -47,65 +47,49 @@ ComponentResult Close(Compressor* compressor, Instance) { return FreeInstanceRec
 
 // ---- Properties --------------------------------------------------------------------------------
 
-struct Property {
-  FourCC propertyClass, id, type;
-  u32 size, flags;
-};
-
-constexpr u32 kSettable = 2, kReadable = 8, kCanBeListenedTo = 0x100;
-
 constexpr Property kProperties[] = {
-    {'dvco', 'prog', 'bool', 1, kReadable | kSettable},
-    {'dvco', '16x9', 'bool', 1, kReadable | kSettable},
-    {'imco', 'enwi', 'long', sizeof(u32), kReadable},
-    {'imco', 'enhe', 'long', sizeof(u32), kReadable},
-    {'imco', 'enpa', 'pasp', sizeof(PixelAspect), kReadable | kCanBeListenedTo},
-    {'imco', 'encl', 'clap', sizeof(CleanAperture), kReadable},
-    {'imco', 'enfi', 'fiel', sizeof(Fields), kReadable | kCanBeListenedTo},
+    {'dvco', 'prog', 'bool', 1, Property::kReadWrite},
+    {'dvco', '16x9', 'bool', 1, Property::kReadWrite},
+    {'imco', 'enwi', 'long', sizeof(u32), Property::kReadable},
+    {'imco', 'enhe', 'long', sizeof(u32), Property::kReadable},
+    {'imco', 'enpa', 'pasp', sizeof(PixelAspect), Property::kReadable | Property::kAnnounced},
+    {'imco', 'encl', 'clap', sizeof(CleanAperture), Property::kReadable},
+    {'imco', 'enfi', 'fiel', sizeof(Fields), Property::kReadable | Property::kAnnounced},
 };
-
-const Property* FindProperty(FourCC propertyClass, FourCC id) {
-  for (const Property& property : kProperties)
-    if (property.propertyClass == propertyClass && property.id == id) return &property;
-  return nullptr;
-}
 
 ComponentResult GetPropertyInfo(Compressor* compressor, FourCC propertyClass, FourCC id,
                                 FourCC* type, u32* size, u32* flags) {
   if (!compressor) return kBadParameter;
-  const Property* const property = FindProperty(propertyClass, id);
+  const Property* const property = FindProperty(kProperties, propertyClass, id);
   if (!property) return kPropertyUnknown;
-  if (type) *type = property->type;
-  if (size) *size = property->size;
-  if (flags) *flags = property->flags;
+  DescribeProperty(*property, type, size, flags);
   return kSuccess;
 }
 
 void CopyProperty(const Compressor& compressor, FourCC id, void* to) {
-  const auto copy = [&](const auto& value) { std::memcpy(to, &value, sizeof value); };
   const System system = compressor.variant.system;
   switch (id) {
     case 'prog':
-      return copy(compressor.flags.progressive);
+      return StorePropertyValue(to, compressor.flags.progressive);
     case '16x9':
-      return copy(compressor.flags.wide);
+      return StorePropertyValue(to, compressor.flags.wide);
     case 'enwi':
-      return copy(kPictureWidth);
+      return StorePropertyValue(to, kPictureWidth);
     case 'enhe':
-      return copy(PictureHeight(system));
+      return StorePropertyValue(to, PictureHeight(system));
     case 'enpa':
-      return copy(PixelAspectOf(system, compressor.flags));
+      return StorePropertyValue(to, PixelAspectOf(system, compressor.flags));
     case 'encl':
-      return copy(CleanApertureOf(system));
+      return StorePropertyValue(to, CleanApertureOf(system));
     case 'enfi':
-      return copy(FieldsOf(compressor.flags));
+      return StorePropertyValue(to, FieldsOf(compressor.flags));
   }
 }
 
 ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 bufferSize,
                             void* value, u32* sizeUsed) {
   if (!compressor || !value) return kBadParameter;
-  const Property* const property = FindProperty(propertyClass, id);
+  const Property* const property = FindProperty(kProperties, propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (bufferSize < property->size) return kPropertySizeWrong;
   CopyProperty(*compressor, id, value);
@@ -116,12 +100,12 @@ ComponentResult GetProperty(Compressor* compressor, FourCC propertyClass, FourCC
 ComponentResult SetProperty(Compressor* compressor, FourCC propertyClass, FourCC id, u32 size,
                             const void* value) {
   if (!compressor || !value) return kBadParameter;
-  const Property* const property = FindProperty(propertyClass, id);
+  const Property* const property = FindProperty(kProperties, propertyClass, id);
   if (!property) return kPropertyUnknown;
   if (size != property->size) return kPropertySizeWrong;
-  if (!(property->flags & kSettable)) return kPropertyNotSettable;
+  if (!(property->flags & Property::kSettable)) return kPropertyNotSettable;
   bool& flag = id == 'prog' ? compressor->flags.progressive : compressor->flags.wide;
-  flag = *static_cast<const u8*>(value) != 0;
+  flag = LoadPropertyValue<u8>(value) != 0;
   return kSuccess;
 }
 
@@ -272,50 +256,37 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   return kSuccess;
 }
 
-// A map's bounds say where its pixels begin behind the base.
-std::span<const u8> PixelsOf(const PixMap& map, std::size_t rowBytes, std::size_t pixelBytes) {
+Source SourceOf(const Compressor& compressor, const PixMap& map, SourceFormat format) {
   const int width = map.bounds.right - map.bounds.left, height = map.bounds.bottom - map.bounds.top;
-  if (width <= 0 || height <= 0) return {};
-  const u8* const first = static_cast<const u8*>(map.base) +
-                          map.bounds.top * static_cast<std::ptrdiff_t>(rowBytes) +
-                          map.bounds.left * static_cast<std::ptrdiff_t>(pixelBytes);
-  return {first, rowBytes * (height - 1) + width * pixelBytes};
+  const MapRows rows = RowsOf(map);
+  const std::size_t rowBytes = rows.rowBytes;
+  const std::size_t size =
+      width > 0 && height > 0 ? rowBytes * (height - 1) + width * BytesPerPixel(format) : 0;
+  return {{rows.first, size}, rowBytes, format, compressor.sourceSize, compressor.sourceGamma};
 }
 
 ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* request) {
-  const CodecProgressRecord progress = request->progress;
-  const auto report = [&](i16 message) {
-    return progress.proc ? progress.proc(message, 0, progress.refCon) : kSuccess;
-  };
-  report(0);
-  const ScopeExit close([&] { report(2); });
+  const Progress progress = ProgressOf(*request);
+  progress.Open();
+  const ScopeExit close([&] { progress.Close(); });
 
   const std::optional<SourceFormat> format = SourceFormatOf(FormatOf(request->source));
   if (!format || !compressor->encoder) return kCodecCannotDo;
   // A frame is a single band: nothing begins further down.
   if (request->startLine < 0 || request->startLine > 1) return kBadParameter;
-  const auto frameBytes = static_cast<i32>(FrameBytes(compressor->variant.system));
-  // Without a flush procedure the size may be left out; the buffer then holds any frame.
-  const bool sizeIsKnown = request->bufferSize != 0 || request->flush.proc;
-  if (sizeIsKnown && request->bufferSize < frameBytes) return kBufferTooSmall;
-
-  const std::size_t rowBytes = HostPixmapRowBytes(&request->source);
-  const Source source{PixelsOf(request->source, rowBytes, BytesPerPixel(*format)), rowBytes,
-                      *format, compressor->sourceSize, compressor->sourceGamma};
-  const std::span<u8> frame(request->data, frameBytes);
-  if (!compressor->encoder->Compress(source, static_cast<int>(request->spatialQuality),
-                                     compressor->flags, frame))
-    return kCodecCannotDo;
-
-  const CodecFlushRecord flush = request->flush;
-  if (flush.proc && flush.proc(request->data, frameBytes, flush.refCon) != kSuccess)
+  const auto frameBytes = static_cast<u32>(FrameBytes(compressor->variant.system));
+  const std::span<u8> buffer = BufferOf(*request, frameBytes);
+  if (buffer.size() < frameBytes || FlushBufferIsBelow(*request, frameBytes))
     return kBufferTooSmall;
-  if (report(1) != kSuccess) return kStoppedByProgress;
 
-  if (request->conditionFlags & kLastBand) {
-    DescriptionOf(request->description).dataSize = frameBytes;
-    request->similarity = 0;
-  }
+  const std::span<u8> frame = buffer.first(frameBytes);
+  if (!compressor->encoder->Compress(SourceOf(*compressor, request->source, *format),
+                                     static_cast<int>(request->spatialQuality), compressor->flags,
+                                     frame))
+    return kCodecCannotDo;
+  if (FlusherOf(*request).HandOn(frame) != kSuccess) return kBufferTooSmall;
+  if (const Status status = progress.Report(0)) return status;
+  ReportFrame(*request, frameBytes);
   return kSuccess;
 }
 

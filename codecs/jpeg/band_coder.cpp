@@ -7,8 +7,8 @@
 namespace jpeg {
 namespace {
 
-Status CompressRows(const SourceRows& source, bool lastBand, const ProgressRecord& progress,
-                    ScanCoder& coder, ChunkedOutput& output) {
+Status CompressRows(const SourceRows& source, bool lastBand, const Progress& progress,
+                    ScanCoder& coder, FrameOutput& output) {
   const Sampling sampling = coder.Format().sampling;
   const int mcuWidth = McuWidth(sampling), mcuHeight = McuHeight(sampling);
   const InputRoutine read = PickJpegInputRoutine(source.format, sampling, coder.Format().gray);
@@ -32,28 +32,22 @@ Status CompressRows(const SourceRows& source, bool lastBand, const ProgressRecor
       if (status == kSuccess && !lastMcu) status = coder.WriteRestartMarker(output);
       if (status != kSuccess) return status;
     }
-    if (progress.procedure && rows == mcuHeight &&
-        progress.procedure(1, static_cast<Fixed>(i64{y} * 65536 / source.rows),
-                           progress.reference) != kSuccess)
-      return kStoppedByProgress;
+    if (rows == mcuHeight)
+      if (const Status status = progress.Report(static_cast<Fixed>(i64{y} * 65536 / source.rows)))
+        return status;
   }
   return kSuccess;
 }
 
 }  // namespace
 
-Status CompressJpegBand(const SourceRows& source, bool lastBand, const ProgressRecord& progress,
-                        ScanCoder& coder, ChunkedOutput& output) {
-  if (!progress.procedure) return CompressRows(source, lastBand, progress, coder, output);
-
-  const auto report = [&](i16 message, Fixed done) {
-    return progress.procedure(message, done, progress.reference) == kSuccess;
-  };
-  Status status = report(0, 0) && report(1, 1)
-                      ? CompressRows(source, lastBand, progress, coder, output)
-                      : kStoppedByProgress;
-  const bool closed = report(2, 0);
-  return status == kSuccess && !closed ? kStoppedByProgress : status;
+Status CompressJpegBand(const SourceRows& source, bool lastBand, const Progress& progress,
+                        ScanCoder& coder, FrameOutput& output) {
+  Status status = progress.Open();
+  if (status == kSuccess) status = progress.Report(1);
+  if (status == kSuccess) status = CompressRows(source, lastBand, progress, coder, output);
+  const Status closing = progress.Close();
+  return status != kSuccess ? status : closing;
 }
 
 }  // namespace jpeg

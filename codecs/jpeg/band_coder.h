@@ -1,15 +1,9 @@
 #pragma once
 
 #include "codecs/jpeg/scan_coder.h"
+#include "codecs/progress.h"
 
 namespace jpeg {
-
-// Hears of the work: message 0 opens, 1 reports the fraction done, 2 closes. Any answer but 0 stops
-// the work.
-struct ProgressRecord {
-  Status (*procedure)(i16 message, Fixed done, void* reference) = nullptr;
-  void* reference = nullptr;
-};
 
 struct SourceRows {
   SourceFormat format;
@@ -19,7 +13,7 @@ struct SourceRows {
 };
 
 // Codes the rows of one band or field. Only the last band of a picture may end inside an MCU.
-Status CompressJpegBand(const SourceRows& source, bool lastBand, const ProgressRecord& progress,
-                        ScanCoder& coder, ChunkedOutput& output);
+Status CompressJpegBand(const SourceRows& source, bool lastBand, const Progress& progress,
+                        ScanCoder& coder, FrameOutput& output);
 
 }  // namespace jpeg

@@ -36,7 +36,7 @@ std::optional<u16> ChooseRestartInterval(const JpegEncoderContext& context,
   if (context.rtpMode == RtpMode::kWithRestarts && interval == 0)
     interval = (width + McuWidth(sampling) - 1) / McuWidth(sampling);
   if (context.rtpMode == RtpMode::kWithoutRestarts) interval = 0;
-  if (!request.flush.procedure) return interval;
+  if (!request.flush.proc) return interval;
 
   int mcuSizeBits = 4;
   if (interval == 0) {
@@ -74,7 +74,7 @@ Status ChooseFormat(const JpegEncoderContext& context, const BandRequest& reques
 }
 
 Status CompressField(const SourceRows& rows, const BandRequest& request, const ScanFormat& format,
-                     ChunkedOutput& output, FieldIndex& index) {
+                     FrameOutput& output, FieldIndex& index) {
   const ScanSize size{static_cast<u16>(rows.width), static_cast<u16>(rows.rows),
                       request.horizontalDpi, request.verticalDpi};
   Status status = WriteJpegHeaders(format, size, request.attachments, output, index);
@@ -89,13 +89,12 @@ Status CompressField(const SourceRows& rows, const BandRequest& request, const S
 Status CompressFields(const JpegEncoderContext& context, const BandRequest& request,
                       const ScanFormat& format, u32& frameSize) {
   const SourceRows& frame = request.source;
-  const FlushRecord& flush = request.flush;
+  const DataFlusher& flush = request.flush;
   const i32 maxSize = MaxCompressedSize(context.stream, frame.width, frame.rows, request.gray,
                                         request.quality, request.attachments);
-  if (flush.procedure && static_cast<i64>(request.destination.size()) < maxSize)
-    return kBufferTooSmall;
+  if (flush.proc && static_cast<i64>(request.destination.size()) < maxSize) return kBufferTooSmall;
 
-  ChunkedOutput output(request.destination, {});
+  FrameOutput output(request.destination, {});
   const int fieldCount = context.fieldCount == 2 && frame.rows > 1 ? 2 : 1;
   for (int field = 0; field < fieldCount; ++field) {
     SourceRows rows = frame;
@@ -121,16 +120,14 @@ Status CompressFields(const JpegEncoderContext& context, const BandRequest& requ
   }
 
   frameSize = output.Total();
-  if (flush.procedure && flush.procedure(request.destination.data(), static_cast<i32>(frameSize),
-                                         flush.reference) != kSuccess)
-    return kBufferTooSmall;
-  return kSuccess;
+  return flush.HandOn(request.destination.first(frameSize)) == kSuccess ? kSuccess
+                                                                        : kBufferTooSmall;
 }
 
 // Begins a 'jpeg' frame, which its bands continue.
 Status BeginJpegFrame(JpegEncoderContext& context, const BandRequest& request,
                       const ScanFormat& format) {
-  context.output = ChunkedOutput(request.destination, request.flush);
+  context.output = FrameOutput(request.destination, request.flush);
   context.coder.emplace(format);
   const ScanSize size{static_cast<u16>(request.source.width), static_cast<u16>(request.frameHeight),
                       request.horizontalDpi, request.verticalDpi};

@@ -8,7 +8,7 @@
 // The road of a frame: here its format is chosen and its headers are written (scan_header.h), then
 // band_coder.h goes through its MCUs. Each is read from the source (mcu_input.h), transformed and
 // quantised (forward_dct.h), coded (scan_coder.h, block_coder.h) and handed to the caller
-// (chunked_output.h).
+// (codecs/frame_output.h).
 namespace jpeg {
 
 enum class RtpMode : u8 { kOff, kWithRestarts, kWithoutRestarts };
@@ -27,7 +27,7 @@ struct JpegEncoderContext {
   HuffmanTables huffman;
   std::array<std::optional<QuantTable>, 2> quantisers;  // custom ones, luminance and chrominance
 
-  ChunkedOutput output;
+  FrameOutput output;
   std::optional<ScanCoder> coder;  // set between the first and the last band
 };
 
@@ -44,8 +44,8 @@ struct BandRequest {
 
   // Every band of a frame brings the same buffer and flush procedure.
   std::span<u8> destination;
-  FlushRecord flush;
-  ProgressRecord progress;
+  DataFlusher flush;
+  Progress progress;
 };
 
 // After the last band, whatever the status, frameSize tells the bytes of the whole frame.

@@ -121,7 +121,7 @@ struct Flushed {
   std::size_t largest = 0;
   int callsLeft = 1 << 30;  // the one after that is refused
 
-  FlushRecord Record() {
+  DataFlusher Record() {
     return {[](void* data, i32 count, void* reference) -> Status {
               auto& flushed = *static_cast<Flushed*>(reference);
               if (flushed.callsLeft-- == 0) return -1234;
@@ -480,18 +480,18 @@ TEST(JpegBandCompress, HasRoomForTheLongestCodes) {
 }
 
 TEST(JpegBandCompress, ProgressIsToldAndMayStopTheBand) {
-  struct Progress {
+  struct Follower {
     std::vector<std::pair<int, Fixed>> calls;
     std::size_t refused;
   };
   const Source source(SourceFormat::kArgb, 16, 40, SmoothPicture);
   const std::vector<std::pair<int, Fixed>> all{{0, 0}, {1, 1}, {1, 0}, {1, 26214}, {2, 0}};
   for (std::size_t refused = 0; refused <= all.size(); ++refused) {
-    Progress progress{{}, refused};
+    Follower progress{{}, refused};
     Bytes buffer(100000);
     BandRequest request = WholeFrame(source.rows, buffer);
     request.progress = {[](i16 message, Fixed done, void* reference) -> Status {
-                          auto& progress = *static_cast<Progress*>(reference);
+                          auto& progress = *static_cast<Follower*>(reference);
                           progress.calls.emplace_back(message, done);
                           return progress.calls.size() == progress.refused + 1;
                         },

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "codecs/codec_request.h"
+#include "codecs/compress_request.h"
 #include "codecs/jpeg/frame_compressor.h"
 #include "codecs/jpeg/size_estimate.h"
 #include "host/images.h"
@@ -169,17 +169,14 @@ std::optional<SourceFormat> SourceFormatOf(const PixMap& map) {
 }
 
 ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressRequest* request) {
-  ImageFormatDesc& description = DescriptionOf(request->description);
-  const PixMap& map = request->source;
-  const auto format = SourceFormatOf(map);
+  const ImageFormatDesc& description = DescriptionOf(request->description);
+  const auto format = SourceFormatOf(request->source);
   if (!format) return kBadParameter;
-  const i32 rowBytes = HostPixmapRowBytes(&map);
+  const MapRows rows = RowsOf(request->source);
 
   jpeg::BandRequest band{};
-  band.source = {*format,
-                 static_cast<const u8*>(map.base) + std::ptrdiff_t{map.bounds.top} * rowBytes +
-                     map.bounds.left * BytesPerPixel(*format),
-                 rowBytes, description.width, request->stopLine - request->startLine};
+  band.source = {*format, rows.first, rows.rowBytes, description.width,
+                 request->stopLine - request->startLine};
   band.firstBand = request->conditionFlags & kFirstBand;
   band.lastBand = request->conditionFlags & kLastBand;
   band.frameHeight = description.height;
@@ -187,21 +184,15 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   band.quality = std::min(request->spatialQuality, 1024u);
   band.horizontalDpi = static_cast<u16>(description.horizontalResolution >> 16);
   band.verticalDpi = static_cast<u16>(description.verticalResolution >> 16);
-  const i32 capacity =
-      request->bufferSize != 0
-          ? request->bufferSize
-          : jpeg::MaxCompressedSize(compressor->encoder.stream, description.width,
-                                    description.height, band.gray, band.quality, {});
-  band.destination = {request->data, static_cast<std::size_t>(std::max(capacity, 0))};
-  band.flush = {request->flush.proc, request->flush.refCon};
-  band.progress = {request->progress.proc, request->progress.refCon};
+  const i32 largestFrame = jpeg::MaxCompressedSize(compressor->encoder.stream, description.width,
+                                                   description.height, band.gray, band.quality, {});
+  band.destination = BufferOf(*request, std::max(largestFrame, 0));
+  band.flush = FlusherOf(*request);
+  band.progress = ProgressOf(*request);
 
   u32 frameSize = 0;
   const Status status = jpeg::JpegBandCompress(compressor->encoder, band, frameSize);
-  if (band.lastBand) {
-    description.dataSize = static_cast<i32>(frameSize);
-    request->similarity = 0;
-  }
+  ReportFrame(*request, frameSize);
   return status;
 }
 

@@ -7,7 +7,7 @@ ScanCoder::ScanCoder(const ScanFormat& format)
   for (int i = 0; i < 2; ++i) quantisers_[i] = ScaleQuantTablesForFdct(format.quantisers[i]);
 }
 
-Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output) {
+Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, FrameOutput& output) {
   QuantisedBlock pairs[3][2];
   const int luminanceBlocks = McuWidth(format_.sampling) * McuHeight(format_.sampling) / 64;
   const int luminancePairs = (luminanceBlocks + 1) / 2;
@@ -33,7 +33,7 @@ Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output
   return codesFound ? output.Result() : kBadParameter;
 }
 
-Status ScanCoder::WriteRestartMarker(ChunkedOutput& output) {
+Status ScanCoder::WriteRestartMarker(FrameOutput& output) {
   if (format_.restartInterval == 0 || --untilRestart_ > 0) return kSuccess;
   EndRun(0xD0 + restartNumber_, output);
   restartNumber_ = (restartNumber_ + 1) % 8;
@@ -43,13 +43,13 @@ Status ScanCoder::WriteRestartMarker(ChunkedOutput& output) {
   return flushed != kSuccess ? flushed : output.Result();
 }
 
-Status ScanCoder::End(ChunkedOutput& output) {
+Status ScanCoder::End(FrameOutput& output) {
   EndRun(0xD9, output);
   output.Flush();
   return output.Result();
 }
 
-void ScanCoder::EndRun(u8 marker, ChunkedOutput& output) {
+void ScanCoder::EndRun(u8 marker, FrameOutput& output) {
   writer_.WriteTo(bytes_.data());
   writer_.AlignToByte();
   output.Bytes({bytes_.data(), writer_.Next()});

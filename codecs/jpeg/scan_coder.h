@@ -2,8 +2,8 @@
 
 #include <array>
 
+#include "codecs/frame_output.h"
 #include "codecs/jpeg/block_coder.h"
-#include "codecs/jpeg/chunked_output.h"
 #include "codecs/jpeg/scan_format.h"
 
 namespace jpeg {
@@ -15,19 +15,19 @@ class ScanCoder {
 
   const ScanFormat& Format() const { return format_; }
 
-  Status EncodeJpegMcu(const McuSamples& samples, ChunkedOutput& output);
+  Status EncodeJpegMcu(const McuSamples& samples, FrameOutput& output);
 
   // Belongs behind every MCU but the last one of the picture. When a restart interval is full it
   // writes the marker and hands the output on; the answer is then the flush procedure's own.
-  Status WriteRestartMarker(ChunkedOutput& output);
+  Status WriteRestartMarker(FrameOutput& output);
 
-  Status End(ChunkedOutput& output);
+  Status End(FrameOutput& output);
 
  private:
   // Six blocks and the bits left over from the MCU before, every byte of them escaped.
   static constexpr int kMaxMcuBytes = 2 * (6 * kMaxBlockBits / 8 + 8);
 
-  void EndRun(u8 marker, ChunkedOutput& output);
+  void EndRun(u8 marker, FrameOutput& output);
 
   ScanFormat format_;
   TransformRoutine transform_ = PickTransformRoutine();

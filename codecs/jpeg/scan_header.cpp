@@ -12,7 +12,7 @@ constexpr std::size_t kMaxIccSize = 255 * kIccPieceSize;  // the pieces are coun
 
 class HeaderWriter {
  public:
-  HeaderWriter(const ScanFormat& format, ChunkedOutput& output)
+  HeaderWriter(const ScanFormat& format, FrameOutput& output)
       : format_(format), output_(output), start_(output.Total()) {}
 
   // Offsets count from the first byte of the header.
@@ -137,14 +137,14 @@ class HeaderWriter {
   }
 
   const ScanFormat& format_;
-  ChunkedOutput& output_;
+  FrameOutput& output_;
   u32 start_;
 };
 
 }  // namespace
 
 Status WriteJpegHeaders(const ScanFormat& format, const ScanSize& size,
-                        const Attachments& attachments, ChunkedOutput& output, FieldIndex& index) {
+                        const Attachments& attachments, FrameOutput& output, FieldIndex& index) {
   const bool useExif = format.stream == StreamFormat::kJpeg && !attachments.exif.empty();
   if ((useExif && attachments.exif.size() > kMaxExifSize) ||
       attachments.iccProfile.size() > kMaxIccSize)

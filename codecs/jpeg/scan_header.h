@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "codecs/jpeg/chunked_output.h"
+#include "codecs/frame_output.h"
 #include "codecs/jpeg/motion_jpeg_header.h"
 #include "codecs/jpeg/scan_format.h"
 
@@ -27,6 +27,6 @@ struct FieldIndex {
   MotionJpegHeader header;
 };
 Status WriteJpegHeaders(const ScanFormat& format, const ScanSize& size,
-                        const Attachments& attachments, ChunkedOutput& output, FieldIndex& index);
+                        const Attachments& attachments, FrameOutput& output, FieldIndex& index);
 
 }  // namespace jpeg

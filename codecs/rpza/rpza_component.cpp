@@ -2,10 +2,11 @@
 
 #include "codecs/band_decompressor.h"
 #include "codecs/colour_lookup_object.h"
+#include "codecs/compress_request.h"
 #include "codecs/pixels/format.h"
-#include "codecs/rpza/rpza_band_compressor.h"
 #include "codecs/rpza/rpza_bitstream.h"
 #include "codecs/rpza/rpza_decoder.h"
+#include "codecs/rpza/rpza_encoder.h"
 #include "host/arithmetic.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"
@@ -14,6 +15,12 @@
 // 'imco' and as 'imdc'.
 namespace rpza {
 namespace {
+
+// What the bands of the frame that is being compressed add up to.
+struct CompressedFrame {
+  u32 size;       // bytes so far, the header included
+  u8 similarity;  // to the frame before: 0 none was looked at, 255 no block changed
+};
 
 struct Codec : BandDecompressor {
   CompressedFrame frame;
@@ -65,8 +72,86 @@ ComponentResult PreCompress(Codec* codec, FrameCompressRequest* request) {
   return kSuccess;
 }
 
+Pixels PixelsOf(const PixMap& map) {
+  const MapRows rows = RowsOf(map);
+  return {rows.first, rows.rowBytes};
+}
+
+u8 Similarity(int skipped, int blocks) {
+  if (skipped == blocks) return 255;
+  return static_cast<u8>(skipped == 0 ? 0 : skipped * 254 / blocks + 1);
+}
+
+Header HeaderFor(u32 frameSize) {
+  Header header;
+  StoreFrameHeader(header, frameSize);
+  return header;
+}
+
+// Codes the band's blocks behind what the output has of the frame.
+Status CompressBlockRows(CompressedFrame& frame, const FrameCompressRequest& request,
+                         int blocksAcross, int blockRows, FrameOutput& output) {
+  // Who follows the work gets it one block row at a time, and then no block is skipped.
+  const bool inSteps = request.progress.proc || request.flush.proc;
+  Strip strip{PixelsOf(request.source), {}, 4 * blocksAcross, inSteps ? 4 : 4 * blockRows};
+  if (!inSteps && request.temporalQuality != 0 && request.previous.base)
+    strip.previous = PixelsOf(request.previous);
+
+  const auto encode = request.source.pixelSize == 16 ? EncodeBlocks16 : EncodeBlocks32;
+  const SpatialLimits limits = SpatialThresholds(request.spatialQuality);
+  const i16 changeLimit = TemporalThreshold(request.temporalQuality);
+  int skipped = 0;
+  for (int row = 0; row < blockRows; row += strip.rows / 4) {
+    ByteWriter piece = output.Room();
+    skipped += encode(strip, limits, changeLimit, piece);
+    output.Take(piece);
+    output.Flush();
+    if (const Status status = output.Result()) return status;
+    if (const Status status = ProgressOf(request).Report(HostFixedDivide(row, blockRows)))
+      return status;
+    strip.source.first += strip.rows * strip.source.rowBytes;
+  }
+  if (strip.previous.first) {
+    const u8 similarity = Similarity(skipped, blocksAcross * blockRows);
+    frame.similarity =
+        request.conditionFlags & kFirstBand ? similarity : (frame.similarity + similarity) >> 1;
+  }
+  return kSuccess;
+}
+
+// After each band the header tells the size of the frame so far.
+Status CompressBand(CompressedFrame& frame, const FrameCompressRequest& request) {
+  if (request.source.pixelSize != 16 && request.source.pixelSize != 32) return kBadParameter;
+  const int blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
+  const int blockRows = WholeBlocks(request.stopLine - request.startLine);
+  const int largestRow = blocksAcross * kLargestBlockBytes;
+  if (FlushBufferIsBelow(request, largestRow)) return kBufferTooSmall;
+
+  const bool firstBand = request.conditionFlags & kFirstBand;
+  if (firstBand) frame = {};
+  const std::size_t largestFrame =
+      frame.size + kHeaderBytes + static_cast<std::size_t>(largestRow) * blockRows;
+  FrameOutput output(BufferOf(request, largestFrame), FlusherOf(request), frame.size);
+  if (firstBand) {
+    output.Bytes(HeaderFor(0));
+    output.Flush();
+  }
+  const Status status = CompressBlockRows(frame, request, blocksAcross, blockRows, output);
+  frame.size = output.Total();
+  if (status != kSuccess) return status;
+  output.RewriteHeader(HeaderFor(frame.size));
+  return output.Result();
+}
+
 ComponentResult BandCompress(Codec* codec, FrameCompressRequest* request) {
-  return CompressBand(codec->frame, *request);
+  const Progress progress = ProgressOf(*request);
+  CompressedFrame& frame = codec->frame;
+  Status status = progress.Open();
+  if (status == kSuccess) status = CompressBand(frame, *request);
+  ReportFrame(*request, frame.size, frame.similarity);
+  if (request->conditionFlags & kLastBand) frame.similarity = 0;
+  const Status closing = progress.Close();
+  return closing ? closing : status;
 }
 
 // Selector 8. Callers who look for the size may not know how much data there is: they get what the
@@ -192,8 +277,9 @@ ComponentResult DrawBand(Codec* codec, BandDrawRecord* draw) {
   if (draw->rowBytes < 0 || draw->rowBytes > INT16_MAX) return kDamagedData;
   Band& band = FrameRecordOf<Band>(draw);
   const int blockRows = WholeBlocks(band.height);
+  const Progress progress{draw->progress.proc, draw->progress.refCon};
   // Who loads the data or follows the work gets it one block row at a time.
-  const int step = draw->dataLoad.proc || draw->progress.proc ? 1 : blockRows;
+  const int step = draw->dataLoad.proc || progress.proc ? 1 : blockRows;
   for (int row = 0; row < blockRows; row += step) {
     if (band.data.Load(static_cast<std::size_t>(band.blocksAcross) * kLargestBlockBytes))
       return kBufferTooSmall;
@@ -202,9 +288,7 @@ ComponentResult DrawBand(Codec* codec, BandDrawRecord* draw) {
         {draw->base + std::ptrdiff_t{4} * row * band.scale * draw->rowBytes, draw->rowBytes,
          band.width, std::min(band.height - 4 * row, 4 * step), codec->lookup.Table()});
     band.data.Skip(used);
-    if (draw->progress.proc &&
-        draw->progress.proc(1, HostFixedDivide(row, blockRows), draw->progress.refCon))
-      return kStoppedByProgress;
+    if (const Status status = progress.Report(HostFixedDivide(row, blockRows))) return status;
   }
   draw->data = band.data.Position();
   return kSuccess;
