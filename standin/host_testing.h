@@ -16,6 +16,7 @@ class HostTest : public testing::Test {
   }
   void TearDown() override {
     StandInFailAllocation(-1);
+    StandInFailWrite(-1);
     EXPECT_EQ(StandInListMemory(&list_), inUseBefore_) << list_;
     StandInMoveHandles(0);
   }
@@ -34,6 +35,22 @@ class HostTest : public testing::Test {
         return;
       }
       EXPECT_LE(status, 0) << "allocation " << failing;
+    }
+  }
+
+  // Runs an operation with the disk full at its first write, then at its second, until it has room.
+  // It has to answer an error whenever a write was refused.
+  static void FailEachWrite(const std::function<Status()>& operation) {
+    for (i32 failing = 0;; ++failing) {
+      ASSERT_LT(failing, 1000);
+      StandInFailWrite(failing);
+      const Status status = operation();
+      if (!StandInFailWrite(-1)) {
+        EXPECT_EQ(status, kSuccess);
+        EXPECT_GT(failing, 0) << "nothing was written";
+        return;
+      }
+      EXPECT_LT(status, 0) << "write " << failing;
     }
   }
 

@@ -15,6 +15,9 @@ HOST_ROUTINE(0x7F0003, StandInAllocationCount, i32());
 // Blocks and handles in use, each with the component call that made it, as lines in a text that
 // stays the host's until the next call; the result is their number.
 HOST_ROUTINE(0x7F0004, StandInListMemory, i32(const char** text));
+// The disk is full after count more writes: every write behind them answers -34 and writes nothing,
+// until -1 takes the order back. The result tells whether the order before this one refused any.
+HOST_ROUTINE(0x7F0005, StandInFailWrite, Bool8(i32 count));
 // Values for HostPreferenceReadNamed, HostGlobalSettingRead and HostCapabilityQuery.
 HOST_ROUTINE(0x7F0006, StandInSetPreference, void(CString name, u8 value));
 HOST_ROUTINE(0x7F0007, StandInSetGlobalSetting,

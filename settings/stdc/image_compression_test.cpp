@@ -111,10 +111,12 @@ TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
   TemporaryFile source, destination;
   u32 size = HostHandleSize(picture.Get());
   HostFileWrite(source.OpenToWrite(), &size, *picture.Get());
-  EXPECT_EQ(CallStdCompressionCompressPictureFile(settings_, source.OpenToRead(),
-                                                  destination.OpenToWrite()),
-            0);
-  EXPECT_EQ(ScriptedCompressor::asked.size(), 4u);
+  FailEachWrite([&] {
+    ScriptedCompressor::asked.clear();
+    return static_cast<Status>(CallStdCompressionCompressPictureFile(settings_, source.OpenToRead(),
+                                                                     destination.OpenToWrite()));
+  });
+  EXPECT_EQ(ScriptedCompressor::asked.size(), 2u);
   EXPECT_EQ(CallStdCompressionDefaultsFromPictureFile(settings_, destination.OpenToRead(), 0), 0);
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 32, 512}));
 }

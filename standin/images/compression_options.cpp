@@ -7,6 +7,7 @@
 #include "host/sessions.h"
 #include "standin/areas.h"
 #include "standin/memory/heap.h"
+#include "standin/memory/objects.h"
 #include "standin/test_orders.h"
 
 // What a compression session is to be made with. The values are kept as they were set; sessions
@@ -17,6 +18,8 @@ struct CompressionOptionsRecord {
 
 // Kept in memory, whatever folder it is given.
 struct MultiPassStorageRecord {
+  explicit MultiPassStorageRecord(const TmpdRecord& given) : folder(given) {}
+
   TmpdRecord folder;
   i32 references = 1;
 };
@@ -26,13 +29,13 @@ namespace {
 // The flags are properties of a class of their own.
 template <FourCC Flag>
 Status SetFlag(CompressionOptions options, u8 on) {
-  if (!options) return kBadParameter;
+  if (!Alive(options)) return kBadParameter;
   options->properties[{'flag', Flag}] = {on};
   return kSuccess;
 }
 
 void ReleaseStorage(MultiPassStorage storage) {
-  if (storage && --storage->references == 0) delete storage;
+  if (Alive(storage) && --storage->references == 0) DeleteObject(storage);
 }
 
 struct Property {
@@ -66,8 +69,10 @@ T& ValueIn(std::vector<u8>& value) {
 // Options keep a codec's settings and the storage of passes for themselves.
 Status Keep(FourCC id, std::vector<u8>& value) {
   if (id == 'cost') return HostHandleDuplicateInPlace(&ValueIn<Handle>(value));
-  if (id == 'imps')
-    if (const auto storage = ValueIn<MultiPassStorage>(value)) ++storage->references;
+  if (id != 'imps') return kSuccess;
+  const MultiPassStorage storage = ValueIn<MultiPassStorage>(value);
+  if (!Alive(storage)) return storage ? kBadParameter : kSuccess;
+  ++storage->references;
   return kSuccess;
 }
 void LetGo(FourCC id, std::vector<u8>& value) {
@@ -78,7 +83,7 @@ void LetGo(FourCC id, std::vector<u8>& value) {
 
 Status SetProperty(CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                    const void* value) {
-  if (!options || !value) return kBadParameter;
+  if (!Alive(options) || !value) return kBadParameter;
   const auto* property = std::ranges::find(kProperties, id, &Property::id);
   if (propertyClass != 'icso' || property == std::end(kProperties)) return kPropertyUnknown;
   const bool isList = id == 'hard';  // of limits
@@ -94,17 +99,17 @@ Status SetProperty(CompressionOptions options, FourCC propertyClass, FourCC id, 
 }
 
 void Release(CompressionOptions options) {
-  if (!options) return;
+  if (!Alive(options)) return;
   for (auto& [key, value] : options->properties) LetGo(key.second, value);
-  delete options;
+  DeleteObject(options);
 }
 
 }  // namespace
 
 void ServeCompressionOptions(RoutineTable& host) {
   host.Serve(HostCompressionOptionsNew, [](KWAllocator, CompressionOptions* options) -> Status {
-    *options = new CompressionOptionsRecord;
-    return kSuccess;
+    *options = NewObject<CompressionOptionsRecord>();
+    return *options ? kSuccess : kOutOfMemory;
   });
   host.Serve(HostCompressionOptionsSetProperty, SetProperty);
   host.Serve(HostCompressionOptionsSetFlagA, SetFlag<'A   '>);
@@ -114,16 +119,18 @@ void ServeCompressionOptions(RoutineTable& host) {
   host.Serve(HostCompressionOptionsRelease, Release);
   host.Serve(HostMultiPassStorageNew,
              [](u32, const TmpdRecord* folder, u32, u32, MultiPassStorage* storage) -> Status {
-               *storage = new MultiPassStorageRecord{*folder};
-               return kSuccess;
+               *storage = NewObject<MultiPassStorageRecord>(*folder);
+               return *storage ? kSuccess : kOutOfMemory;
              });
   host.Serve(HostMultiPassStorageRelease, ReleaseStorage);
 
-  host.Serve(StandInPassFolder,
-             [](MultiPassStorage storage) -> const char* { return storage->folder.path; });
+  host.Serve(StandInPassFolder, [](MultiPassStorage storage) -> const char* {
+    return Alive(storage) ? storage->folder.path : nullptr;
+  });
   host.Serve(StandInReadCompressionOption,
              [](CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                 void* value) -> Status {
+               if (!Alive(options)) return kBadParameter;
                const auto found = options->properties.find({propertyClass, id});
                if (found == options->properties.end() || found->second.size() != size)
                  return kPropertyUnknown;

@@ -16,6 +16,7 @@
 #include "standin/images/decompress_image.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/memory/heap.h"
+#include "standin/system/disk.h"
 #include "standin/system/open_files.h"
 #include "support/atoms.h"
 #include "support/scope_exit.h"
@@ -295,8 +296,10 @@ PictureHandle ReadPictureFile(i16 fileRef) {
 
 Status WritePictureFile(i16 fileRef, PictureHandle picture) {
   std::FILE* file = FindOpenFile(fileRef);
+  if (!file) return kBadParameter;
+  if (const Status status = disk.AdmitWrite()) return status;
   const std::span<const u8> bytes = heap.Contents(picture);
-  const bool written = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+  const bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
   return written ? kSuccess : kBadParameter;
 }
 

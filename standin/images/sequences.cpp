@@ -1,4 +1,3 @@
-#include <memory>
 #include <variant>
 
 #include "host/arithmetic.h"
@@ -12,11 +11,13 @@
 #include "standin/images/image_descriptions.h"
 #include "standin/images/pictures.h"
 #include "standin/memory/heap.h"
+#include "standin/memory/objects.h"
 #include "standin/test_orders.h"
 
 // Single images and sequences of them.
 
 struct ImageSequenceRecord {
+  using ObjectKind = ImageSequenceRecord;
   virtual ~ImageSequenceRecord() = default;
 };
 
@@ -54,7 +55,8 @@ Status BeginCompression(ImageSequence* sequence, PixMapHandle source, PixMapHand
                         ColourTable table, u32 flags, ImageDescHandle description) {
   *sequence = nullptr;
   if (!source) return kBadParameter;
-  auto made = std::make_unique<CompressionSequence>(codecType, codec);
+  OwnedObject<CompressionSequence> made(NewObject<CompressionSequence>(codecType, codec));
+  if (!made) return kOutOfMemory;
   if (made->compressor.OpenStatus()) return made->compressor.OpenStatus();
   made->temporalQuality = temporalQuality;
   made->keyFrameRate = keyFrameRate;
@@ -81,7 +83,7 @@ void CompletePendingFrame(CompressionSequence* sequence) {
 Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* rect, u32 flags,
                      void* data, u32* size, u8* similarity,
                      const CodecCompletionRecord* completion) {
-  auto* compression = dynamic_cast<CompressionSequence*>(sequence);
+  auto* compression = ObjectAs<CompressionSequence>(sequence);
   if (!compression || !source) return kBadParameter;
   CompletePendingFrame(compression);
   constexpr u32 forceKeyFrame = 0x80;
@@ -120,7 +122,11 @@ Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, 
   if (!copy) return kOutOfMemory;
   std::ranges::copy(heap.Contents(description), heap.Contents(copy).begin());
 
-  auto made = std::make_unique<DecompressionSequence>(copy, codec, accuracy);
+  OwnedObject<DecompressionSequence> made(NewObject<DecompressionSequence>(copy, codec, accuracy));
+  if (!made) {
+    heap.ReleaseHandle(copy);
+    return kOutOfMemory;
+  }
   if (made->decompressor.OpenStatus()) return made->decompressor.OpenStatus();
   const ImageFormatDesc& desc = DescriptionIn(copy);
   made->port = port;
@@ -134,7 +140,7 @@ Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, 
 
 Status DecompressFrame(ImageSequence sequence, const void* data, u32 size, u16, u16* outFlags,
                        const CodecCompletionRecord* completion) {
-  auto* decompression = dynamic_cast<DecompressionSequence*>(sequence);
+  auto* decompression = ObjectAs<DecompressionSequence>(sequence);
   if (!decompression || !decompression->port) return kBadParameter;
   if (const Status status = decompression->decompressor.Decompress(
           {static_cast<const u8*>(data), size}, MapOf(decompression->port),
@@ -206,27 +212,27 @@ void ServeImages(RoutineTable& host) {
   host.Serve(HostSequenceCompressFrame, CompressFrame);
   host.Serve(HostSequenceSetDataRate,
              [](ImageSequence sequence, const DataRateParams* params) -> Status {
-               auto* compression = dynamic_cast<CompressionSequence*>(sequence);
+               auto* compression = ObjectAs<CompressionSequence>(sequence);
                if (!compression) return kBadParameter;
                compression->dataRate = *params;
                return kSuccess;
              });
   host.Serve(HostSequenceCompressSetParam,
              [](ImageSequence sequence, const CodecProgressRecord* progress) -> Status {
-               auto* compression = dynamic_cast<CompressionSequence*>(sequence);
+               auto* compression = ObjectAs<CompressionSequence>(sequence);
                if (!compression) return kBadParameter;
                compression->progress = ProgressOf(progress);
                return kSuccess;
              });
   host.Serve(HostSequenceTask, [](ImageSequence sequence) {
-    if (auto* compression = dynamic_cast<CompressionSequence*>(sequence))
+    if (auto* compression = ObjectAs<CompressionSequence>(sequence))
       CompletePendingFrame(compression);
     return kSuccess;
   });
   host.Serve(HostSequenceEnd, [](ImageSequence sequence) {
-    if (auto* compression = dynamic_cast<CompressionSequence*>(sequence))
+    if (auto* compression = ObjectAs<CompressionSequence>(sequence))
       CompletePendingFrame(compression);
-    delete sequence;
+    DeleteObject(sequence);
     return kSuccess;
   });
 

@@ -10,6 +10,12 @@ Heap& heap = *new Heap;
 
 namespace {
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr std::size_t kMostRetired = 0;  // the sanitizer holds addresses back, and watches them
+#else
+constexpr std::size_t kMostRetired = 1024;
+#endif
+
 // A wrong address here would damage memory later on, far from its cause.
 [[noreturn]] void Stop(const char* what, const void* address) {
   std::fprintf(stderr, "Lumetra.lms: %s: %p, in %s\n", what, address,
@@ -52,6 +58,19 @@ bool Heap::ShrinkBlock(void* block, u32 size) {
   lastError_ = fits ? kSuccess : kOutOfMemory;
   if (fits) record->second.size = size;
   return fits;
+}
+
+bool Heap::HasKind(const void* address, const std::type_info& kind) const {
+  const auto record = blocks_.find(address);
+  return record != blocks_.end() && record->second.kind && *record->second.kind == kind;
+}
+
+void Heap::RetireBlock(void* block) {
+  blocks_.erase(block);
+  retired_.push_back(block);
+  if (retired_.size() <= kMostRetired) return;
+  std::free(retired_.front());
+  retired_.pop_front();
 }
 
 Handle Heap::NewHandle(u64 size, bool zeroed) {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <deque>
 #include <span>
 #include <string>
+#include <typeinfo>
 #include <unordered_map>
 
 #include "host/types.h"
@@ -17,6 +19,13 @@ class Heap {
   void* NewBlock(u64 size, bool zeroed);
   void ReleaseBlock(void* block);
   bool ShrinkBlock(void* block, u32 size);
+
+  // For objects.h: the kind of object that lives in a block, null for none.
+  void SetKind(void* block, const std::type_info* kind) { blocks_.at(block).kind = kind; }
+  bool HasKind(const void* address, const std::type_info& kind) const;
+  // Releases a block without giving its address to the next ones, for which a client's stale copy
+  // of it would be taken. LastError() stays: cleaning up after a failure does not hide it.
+  void RetireBlock(void* block);
 
   Handle NewHandle(u64 size, bool zeroed);
   void ReleaseHandle(Handle handle);
@@ -51,13 +60,15 @@ class Heap {
   struct BlockRecord {
     u32 size;
     CallOrigin maker;
+    const std::type_info* kind = nullptr;
   };
 
   void* Allocate(u64 size, bool zeroed);
   HandleRecord& Record(Handle handle);
   void MoveUnlocked();
 
-  std::unordered_map<void*, BlockRecord> blocks_;
+  std::unordered_map<const void*, BlockRecord> blocks_;
+  std::deque<void*> retired_;  // the oldest first
   std::unordered_map<Handle, HandleRecord*> handles_;
   Status lastError_ = kSuccess;
   bool moveAlways_ = false;

@@ -6,6 +6,7 @@
 
 #include "host/sound_component_calls.h"
 #include "standin/areas.h"
+#include "standin/memory/objects.h"
 #include "standin/sound/packet_layout.h"
 
 namespace {
@@ -26,7 +27,8 @@ Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBuf
     const bool sizeFits = sound->sampleSize >= 8 && sound->sampleSize <= 32;
     if (sound->channels == 0 || (IsHostPcm(sound->format) && !sizeFits)) return kBadParameter;
   }
-  auto converter = std::make_unique<SoundConverterRecord>();
+  OwnedObject<SoundConverterRecord> converter(NewObject<SoundConverterRecord>());
+  if (!converter) return kOutOfMemory;
   converter->input_ = input;
   converter->client_.given.base = input;
   SoundFeed* feed = &converter->client_;
@@ -210,40 +212,40 @@ void ServeSoundConversions(RoutineTable& host) {
                return SoundConverterRecord::Open(*input, *output, converter);
              });
   host.Serve(HostSoundConversionSetSetting, [](SoundConverter converter, FourCC id, void* value) {
-    return converter ? converter->SetSetting(id, value) : kBadParameter;
+    return Alive(converter) ? converter->SetSetting(id, value) : kBadParameter;
   });
   host.Serve(HostSoundConversionGetSetting, [](SoundConverter converter, FourCC id, void* value) {
-    return converter ? converter->GetSetting(id, value) : kBadParameter;
+    return Alive(converter) ? converter->GetSetting(id, value) : kBadParameter;
   });
   host.Serve(HostSoundConversionBufferSizes,
              [](SoundConverter converter, u32 inputBudget, u32* inputFrames, u32* inputBytes,
                 u32* outputBytes) -> Status {
-               if (!converter) return kBadParameter;
+               if (!Alive(converter)) return kBadParameter;
                converter->BufferSizes(inputBudget, inputFrames, inputBytes, outputBytes);
                return kSuccess;
              });
   host.Serve(HostSoundConversionBegin, [](SoundConverter converter) -> Status {
-    return converter ? kSuccess : kBadParameter;
+    return Alive(converter) ? kSuccess : kBadParameter;
   });
-  host.Serve(
-      HostSoundConversionRun, [](SoundConverter converter, const void* input, u32 inputFrames,
-                                 void* output, u32* outputFrames, u32* outputBytes) {
-        return converter ? converter->Run(input, inputFrames, output, outputFrames, outputBytes)
-                         : kBadParameter;
-      });
+  host.Serve(HostSoundConversionRun, [](SoundConverter converter, const void* input,
+                                        u32 inputFrames, void* output, u32* outputFrames,
+                                        u32* outputBytes) {
+    return Alive(converter) ? converter->Run(input, inputFrames, output, outputFrames, outputBytes)
+                            : kBadParameter;
+  });
   host.Serve(HostSoundConversionPull,
              [](SoundConverter converter, SoundSourceFillProc fill, void* refCon, void* output,
                 u32 outputSize, u32* outputBytes, u32* outputFrames, u32* outputFlags) {
-               return converter ? converter->Pull(fill, refCon, output, outputSize, outputBytes,
-                                                  outputFrames, outputFlags)
-                                : kBadParameter;
+               return Alive(converter) ? converter->Pull(fill, refCon, output, outputSize,
+                                                         outputBytes, outputFrames, outputFlags)
+                                       : kBadParameter;
              });
   host.Serve(HostSoundConversionFinish, [](SoundConverter converter, void* output,
                                            u32* outputFrames, u32* outputBytes) {
-    return converter ? converter->Finish(output, outputFrames, outputBytes) : kBadParameter;
+    return Alive(converter) ? converter->Finish(output, outputFrames, outputBytes) : kBadParameter;
   });
   host.Serve(HostSoundConversionClose, [](SoundConverter converter) {
-    delete converter;
+    DeleteObject(converter);
     return kSuccess;
   });
 }

@@ -6,10 +6,13 @@
 #include <filesystem>
 #include <map>
 #include <string>
+#include <utility>
 
 #include "host/files.h"
 #include "standin/areas.h"
+#include "standin/system/disk.h"
 #include "standin/system/open_files.h"
+#include "standin/test_orders.h"
 
 namespace {
 
@@ -46,7 +49,8 @@ void ServeFiles(RoutineTable& host) {
   host.Serve(HostFileWrite, [](i16 fileRef, u32* count, const void* buffer) -> Status {
     std::FILE* file = FindOpenFile(fileRef);
     if (!file) return kNotOpen;
-    const u32 wanted = *count;
+    const u32 wanted = std::exchange(*count, 0);
+    if (const Status status = disk.AdmitWrite()) return status;
     *count = static_cast<u32>(std::fwrite(buffer, 1, wanted, file));
     return *count == wanted ? kSuccess : kWriteFailed;
   });
@@ -56,6 +60,7 @@ void ServeFiles(RoutineTable& host) {
     files.erase(fileRef);
     return std::fclose(file) == 0 ? kSuccess : kWriteFailed;
   });
+  host.Serve(StandInFailWrite, [](i32 count) -> Bool8 { return disk.FillAfter(count); });
 
   host.Serve(HostFileValidatePath, [](CString path, u32) -> Status {
     std::error_code error;

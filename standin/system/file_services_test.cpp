@@ -3,6 +3,7 @@
 
 #include "host/files.h"
 #include "standin/host_testing.h"
+#include "standin/system/disk.h"
 #include "support/temporary_folder.h"
 
 using HostFiles = HostTest;
@@ -32,4 +33,26 @@ TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
 
   std::filesystem::remove(file.path);
   EXPECT_EQ(HostFileOpen(&file, read, &reference), kFileNotFound);
+}
+
+TEST_F(HostFiles, AFullDiskRefusesEveryWriteUntilThereIsRoomAgain) {
+  const TemporaryFolder folder;
+  FileSpec file{};
+  std::strcpy(file.path, (folder / "file").c_str());
+  constexpr i8 write = 3;
+  i16 reference = 0;
+  ASSERT_EQ(HostFileOpen(&file, write, &reference), kSuccess);
+
+  StandInFailWrite(1);
+  for (const Status expected : {kSuccess, kDiskFull, kDiskFull}) {
+    u32 count = 3;
+    EXPECT_EQ(HostFileWrite(reference, &count, "abc"), expected);
+    EXPECT_EQ(count, expected == kSuccess ? 3u : 0u);
+  }
+  FailEachWrite([&] {
+    u32 count = 2;
+    return HostFileWrite(reference, &count, "de");
+  });
+  EXPECT_EQ(HostFileClose(reference), kSuccess);
+  EXPECT_EQ(std::filesystem::file_size(file.path), 5u);
 }
