@@ -36,9 +36,9 @@ void FrameThroughSettings(benchmark::State& state) {
   const Pixels pixels;
   const Instance settings = HostComponentOpenDefault('scdi', 'imag');
   const ScopeExit close([settings] { HostComponentCloseInstance(settings); });
-  const stdc::SptlRecord sptl{'jpeg', 0, 24, kQuality};
-  const stdc::TprlRecord tprl{0, 25 << 16, 0};
-  const stdc::DratRecord drat{1'000'000, 0, 0, 0};
+  const settings::SptlRecord sptl{'jpeg', 0, 24, kQuality};
+  const settings::TprlRecord tprl{0, 25 << 16, 0};
+  const settings::DratRecord drat{1'000'000, 0, 0, 0};
   CallStdCompressionSetInfo(settings, 'sptl', &sptl);
   CallStdCompressionSetInfo(settings, 'tprl', &tprl);
   CallStdCompressionSetInfo(settings, 'drat', &drat);

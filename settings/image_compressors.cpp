@@ -33,7 +33,7 @@ bool CodecChoiceDiffers(Instance settings, Component codec, FourCC componentType
 
   ComponentSpec spec{};
   HostComponentGetDescription(codec, &spec);
-  stdc::SptlRecord chosen{};
+  settings::SptlRecord chosen{};
   if (CallStdCompressionGetInfo(settings, 'sptl', &chosen) != 0 || componentType != spec.type ||
       chosen.codecType != spec.subtype)
     return true;

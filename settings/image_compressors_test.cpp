@@ -28,9 +28,9 @@ TEST_F(ImageCompressors, MayHideUntilTheSettingsNameThem) {
   StandInPublishResource(codec, 'thui', 1, sizeof hidden, hidden);
 
   EXPECT_TRUE(CodecChoiceDiffers(settings_, codec, 'imco'));
-  Set('sptl', stdc::SptlRecord{'jpeg', 0, 32, 512});
+  Set('sptl', settings::SptlRecord{'jpeg', 0, 32, 512});
   EXPECT_TRUE(CodecChoiceDiffers(settings_, codec, 'imco'));
-  Set('sptl', stdc::SptlRecord{'test', 0, 32, 512});
+  Set('sptl', settings::SptlRecord{'test', 0, 32, 512});
   EXPECT_FALSE(CodecChoiceDiffers(settings_, codec, 'imco'));
   EXPECT_TRUE(CodecChoiceDiffers(settings_, codec, 'imdc'));
   Set('cmfr', FourCC{'else'});

@@ -4,7 +4,7 @@
 
 #include "support/byte_order.h"
 
-namespace stdc {
+namespace settings {
 
 namespace {
 
@@ -67,4 +67,4 @@ bool IsSound(const RecordType& type, std::span<const u8> data) {
   return type.size == RecordType::kAnySize || type.size == data.size();
 }
 
-}  // namespace stdc
+}  // namespace settings

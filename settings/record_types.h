@@ -4,7 +4,7 @@
 
 #include "support/types.h"
 
-namespace stdc {
+namespace settings {
 
 // What is known of one type of setting. Stored settings are big-endian, but for some
 // parts that have always been stored in native byte order.
@@ -35,4 +35,4 @@ void SwapFields(const RecordType& type, std::span<u8> data);
 // Whether data, in native order, is a whole record of its type.
 bool IsSound(const RecordType& type, std::span<const u8> data);
 
-}  // namespace stdc
+}  // namespace settings

@@ -7,7 +7,7 @@
 // The records of the settings chain that hold more than one value. They are what clients pass for
 // these information types, and their layout is part of stored settings.
 
-namespace stdc {
+namespace settings {
 
 #pragma pack(push, 2)
 
@@ -62,4 +62,4 @@ struct MpesRecord {
 static_assert(sizeof(SptlRecord) == 14 && sizeof(TprlRecord) == 12 && sizeof(DratRecord) == 16 &&
               sizeof(HardRecord) == 20 && sizeof(MpesRecord) == 2);
 
-}  // namespace stdc
+}  // namespace settings

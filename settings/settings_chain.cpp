@@ -8,7 +8,7 @@
 
 // Flat form: {u32 size with these 8 bytes, u32 type, data} for each record, then a u32 0.
 
-namespace stdc {
+namespace settings {
 
 namespace {
 
@@ -84,4 +84,4 @@ void SettingsChain::Remove(FourCC type) {
   std::erase_if(records_, [type](const Record& record) { return record.type == type; });
 }
 
-}  // namespace stdc
+}  // namespace settings

@@ -7,7 +7,7 @@
 
 #include "settings/records.h"
 
-namespace stdc {
+namespace settings {
 
 // The settings of one compression, as records that each have a four-character type and some data;
 // the first record of a type counts. Data are in native byte order. Flat() gives the form in which
@@ -51,4 +51,4 @@ class SettingsChain {
   std::vector<Record> records_;
 };
 
-}  // namespace stdc
+}  // namespace settings

@@ -4,8 +4,8 @@
 
 #include "support/byte_order.h"
 
-using stdc::SettingsChain;
-using stdc::SptlRecord;
+using settings::SettingsChain;
+using settings::SptlRecord;
 
 namespace {
 
@@ -40,7 +40,7 @@ TEST(SettingsChain, StoresEverySettingInItsForm) {
   EXPECT_EQ(chain.Flat(), std::vector<u8>(4));
 
   chain.Write('sptl', SptlRecord{'jpeg', 0x11223344, 32, 512});
-  chain.Write('tprl', stdc::TprlRecord{512, 12 << 16, 120});
+  chain.Write('tprl', settings::TprlRecord{512, 12 << 16, 120});
   chain.Set('cdec', FromHex("aabbcc"));
   chain.Set('ends', FromHex("0102"));
   EXPECT_EQ(chain.Flat(), kExample);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "settings/records.h"
+#include "settings/stdc/chain.h"
 
 namespace stdc {
 

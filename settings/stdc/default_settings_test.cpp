@@ -3,9 +3,9 @@
 #include "settings/scripted_compressor_testing.h"
 #include "settings/stdc/settings_testing.h"
 
-using stdc::DratRecord;
-using stdc::SptlRecord;
-using stdc::TprlRecord;
+using settings::DratRecord;
+using settings::SptlRecord;
+using settings::TprlRecord;
 
 using DefaultSettings = SettingsTest;
 

@@ -32,7 +32,7 @@ TEST_F(DialogSupport, PositionsRectangles) {
 
 // The frame of the test image is what an offscreen gets without a size of its own.
 TEST_F(DialogSupport, KeepsATestImageUntilTheNextOne) {
-  Set('sptl', stdc::SptlRecord{'jpeg', 0, 40, 512});
+  Set('sptl', settings::SptlRecord{'jpeg', 0, 40, 512});
   const auto offscreenDepth = [this] {
     Offscreen world = nullptr;
     CallStdCompressionNewOffscreen(settings_, &world, nullptr, 0);

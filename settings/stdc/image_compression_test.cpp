@@ -2,7 +2,7 @@
 #include "settings/scripted_compressor_testing.h"
 #include "settings/stdc/settings_testing.h"
 
-using stdc::SptlRecord;
+using settings::SptlRecord;
 
 namespace {
 

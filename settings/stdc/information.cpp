@@ -15,10 +15,11 @@ namespace stdc {
 namespace {
 
 // The type's place in the chain, or null when this instance does not serve it.
-const RecordType* ServedType(const Settings& settings, FourCC type) {
-  const RecordType* record = FindRecordType(type);
-  if (!record || record->use == RecordType::kCarried) return nullptr;
-  if (record->use == RecordType::kVideoSetting && settings.targetSubtype != 'vide') return nullptr;
+const settings::RecordType* ServedType(const Settings& settings, FourCC type) {
+  const settings::RecordType* record = settings::FindRecordType(type);
+  if (!record || record->use == settings::RecordType::kCarried) return nullptr;
+  if (record->use == settings::RecordType::kVideoSetting && settings.targetSubtype != 'vide')
+    return nullptr;
   return record;
 }
 
@@ -63,7 +64,7 @@ ComponentResult GetFromChain(const Settings& settings, FourCC type, void* value)
 }
 
 ComponentResult SetInChain(Settings& settings, FourCC type, const void* value) {
-  const RecordType* record = ServedType(settings, type);
+  const settings::RecordType* record = ServedType(settings, type);
   if (!record) return kInformationUnsupported;
   if (!value) return kBadParameter;
   settings.chain.Set(type, {static_cast<const u8*>(value), record->size});
@@ -95,7 +96,7 @@ ComponentResult SetCodecSettings(Settings& settings, Handle handle) {
 }
 
 ComponentResult SetColourTable(Settings& settings, Handle table) {
-  const bool sound = IsSound(*FindRecordType('clut'), HandleBytes(table));
+  const bool sound = settings::IsSound(*settings::FindRecordType('clut'), HandleBytes(table));
   return TakeCopy(settings.colourTable, sound ? table : nullptr);
 }
 

@@ -3,10 +3,10 @@
 #include "settings/stdc/settings_testing.h"
 #include "support/byte_order.h"
 
-using stdc::DratRecord;
-using stdc::MpesRecord;
-using stdc::SptlRecord;
-using stdc::TprlRecord;
+using settings::DratRecord;
+using settings::MpesRecord;
+using settings::SptlRecord;
+using settings::TprlRecord;
 
 using Information = SettingsTest;
 

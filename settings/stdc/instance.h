@@ -8,7 +8,7 @@
 #include "host/handle_bytes.h"
 #include "host/images.h"
 #include "host/settings_calls.h"
-#include "settings/settings_chain.h"
+#include "settings/stdc/chain.h"
 #include "settings/stdc/data_rate_window.h"
 #include "settings/stdc/source.h"
 

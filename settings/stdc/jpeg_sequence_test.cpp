@@ -16,7 +16,7 @@ TEST_F(JpegSequence, CompressesMovingPictures) {
   const PixMapHandle source = HostOffscreenPixmap(world);
 
   EXPECT_EQ(CallStdCompressionDefaultsFromPixMap(settings_, source, 1), 0);
-  Set('sptl', stdc::SptlRecord{'jpeg', 0, 24, 900});
+  Set('sptl', settings::SptlRecord{'jpeg', 0, 24, 900});
   ImageDescHandle description = nullptr;
   ASSERT_EQ(CallStdCompressionSequenceBegin(settings_, source, nullptr, &description), 0);
   for (int frame = 0; frame < 5; ++frame) {

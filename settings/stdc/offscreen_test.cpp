@@ -22,7 +22,7 @@ TEST_F(SettingsOffscreen, HasTheDepthAndColoursOfTheSettings) {
     const OwnedHandle table(HostColourTableGetStandard(colourCount == 16 ? 4 : 8));
     static_cast<ColourTableRecord*>(*table.Get())->seed = own;
     Set('clut', table.Get());
-    Set('sptl', stdc::SptlRecord{'test', 0, settingsDepth, 512});
+    Set('sptl', settings::SptlRecord{'test', 0, settingsDepth, 512});
 
     Offscreen world = nullptr;
     constexpr Rect bounds{0, 0, 3, 5};

@@ -2,9 +2,9 @@
 #include "runtime/dispatch.h"
 #include "settings/stdc/settings_testing.h"
 
-using stdc::DratRecord;
-using stdc::SptlRecord;
-using stdc::TprlRecord;
+using settings::DratRecord;
+using settings::SptlRecord;
+using settings::TprlRecord;
 
 namespace {
 

@@ -2,11 +2,11 @@
 #include "settings/scripted_compressor_testing.h"
 #include "settings/stdc/settings_testing.h"
 
-using stdc::DratRecord;
-using stdc::HardRecord;
-using stdc::MpesRecord;
-using stdc::SptlRecord;
-using stdc::TprlRecord;
+using settings::DratRecord;
+using settings::HardRecord;
+using settings::MpesRecord;
+using settings::SptlRecord;
+using settings::TprlRecord;
 
 namespace {
 

@@ -40,7 +40,7 @@ class AtomWriter {
 
   void Add(FourCC type, std::span<const u8> native) {
     std::vector<u8> stored(native.begin(), native.end());
-    SwapFields(*FindRecordType(type), stored);
+    settings::SwapFields(*settings::FindRecordType(type), stored);
     AddStored(type, stored);
   }
 
@@ -125,7 +125,7 @@ class AtomReader {
     for (const FourCC type : types) {
       const Atom atom = Find(type);
       if (!atom) continue;
-      std::vector<u8> data(FindRecordType(type)->size);
+      std::vector<u8> data(settings::FindRecordType(type)->size);
       const u32 size = static_cast<u32>(data.size());
       if (const Status status = HostAtomReadDataInto(container_, atom, 0, size, data.data()))
         return status;
@@ -153,7 +153,7 @@ void SwapAll(std::span<const FourCC> types, SettingsChain& settings) {
     const auto found = settings.Find(type);
     if (!found) continue;
     std::vector<u8> data(found->begin(), found->end());
-    SwapFields(*FindRecordType(type), data);
+    settings::SwapFields(*settings::FindRecordType(type), data);
     settings.Set(type, data);
   }
 }
@@ -241,7 +241,7 @@ ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
   setFound(kNewer);
   if (const Atom atom = atoms.Find('clut')) {
     std::vector<u8> table = atoms.ReadAll(atom);
-    SwapFields(*FindRecordType('clut'), table);
+    settings::SwapFields(*settings::FindRecordType('clut'), table);
     setBytes('clut', table);
   }
   if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', atoms.ReadAll(atom));

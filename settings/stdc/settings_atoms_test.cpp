@@ -3,11 +3,11 @@
 #include "settings/stdc/settings_testing.h"
 #include "support/byte_order.h"
 
-using stdc::DratRecord;
-using stdc::HardRecord;
-using stdc::MpesRecord;
-using stdc::SptlRecord;
-using stdc::TprlRecord;
+using settings::DratRecord;
+using settings::HardRecord;
+using settings::MpesRecord;
+using settings::SptlRecord;
+using settings::TprlRecord;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "settings/stdc/settings_testing.h"
 
-using stdc::SptlRecord;
+using settings::SptlRecord;
 
 using SettingsRequests = SettingsTest;
 

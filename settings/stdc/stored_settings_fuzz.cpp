@@ -44,10 +44,10 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
 }
 
 std::vector<std::vector<u8>> FuzzSeeds() {
-  stdc::SettingsChain chain;
-  chain.Write('sptl', stdc::SptlRecord{'jpeg', 0, 32, 512});
-  chain.Write('tprl', stdc::TprlRecord{512, 12 << 16, 120});
-  chain.Write('hard', stdc::HardRecord{1, {{1000, 2}, {0, 0}}});
+  settings::SettingsChain chain;
+  chain.Write('sptl', settings::SptlRecord{'jpeg', 0, 32, 512});
+  chain.Write('tprl', settings::TprlRecord{512, 12 << 16, 120});
+  chain.Write('hard', settings::HardRecord{1, {{1000, 2}, {0, 0}}});
   chain.Write('mpes', u16{1});
   chain.Set('cdec', std::vector<u8>(4));
   std::vector<u8> flat = chain.Flat();

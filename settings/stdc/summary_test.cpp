@@ -1,10 +1,10 @@
 #include "settings/scripted_compressor_testing.h"
 #include "settings/stdc/settings_testing.h"
 
-using stdc::DratRecord;
-using stdc::MpesRecord;
-using stdc::SptlRecord;
-using stdc::TprlRecord;
+using settings::DratRecord;
+using settings::MpesRecord;
+using settings::SptlRecord;
+using settings::TprlRecord;
 
 namespace {
 
