@@ -2,9 +2,9 @@
 
 #include <type_traits>
 
-#include "codecs/codec_request.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
+#include "host/image_records.h"
 #include "host/owned_handle.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
@@ -122,8 +122,3 @@ class WantedFormats {
   OwnedHandle list_;
   int count_ = 0;
 };
-
-constexpr i16 kDithered = 64;  // in a request's transfer mode
-
-// What a decompressor says of itself in the flags of BandCapabilities.
-constexpr u32 kDrawsScaled = 1, kDrawsMasked = 2, kLoadsInPieces = 64, kHasColourLookup = 0x400;

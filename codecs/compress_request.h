@@ -1,6 +1,5 @@
 #pragma once
 
-#include "codecs/codec_request.h"
 #include "codecs/frame_output.h"
 #include "codecs/progress.h"
 #include "host/offscreens.h"
@@ -42,7 +41,7 @@ inline Progress ProgressOf(const FrameCompressRequest& request) {
 // What the host reads after a frame's last band; nothing is left after the others. Similarity to
 // the frame before: 0 a key frame, up to 255 nothing changed.
 inline void ReportFrame(FrameCompressRequest& request, u32 frameSize, u8 similarity = 0) {
-  if (!(request.conditionFlags & kLastBand)) return;
+  if (!(request.conditionFlags & FrameCompressRequest::kLastBand)) return;
   DescriptionOf(request.description).dataSize = static_cast<i32>(frameSize);
   request.similarity = similarity << 16;
 }

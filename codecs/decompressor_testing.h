@@ -12,7 +12,7 @@
 inline PixMap MapOf(std::vector<u8>& pixels, FourCC format, i16 width, i16 height) {
   PixMap map{};
   map.base = pixels.data();
-  map.rowBytes = static_cast<i16>(0x8000 | pixels.size() / height);
+  map.rowBytes = static_cast<i16>(PixMap::kIsPixelMap | pixels.size() / height);
   map.bounds = {0, 0, height, width};
   map.pixelSize = static_cast<i16>(pixels.size() / (width * height) * 8);
   map.pixelFormat = format;
@@ -46,10 +46,10 @@ class DecompressorTest : public HostTest {
     request_.description = description_.Get();
     request_.capabilities = &capabilities_;
     request_.stopLine = height;
-    request_.conditionFlags = kFirstBand;
+    request_.conditionFlags = BandDecompressRequest::kFirstBand;
     request_.sourceRect = request_.destinationRect = {0, 0, height, width};
   }
-  ImageFormatDesc& Description() { return *static_cast<ImageFormatDesc*>(*description_.Get()); }
+  ImageFormatDesc& Description() { return DescriptionOf(description_.Get()); }
 
   std::vector<FourCC> PreflightFormats() {
     EXPECT_EQ(CallImageCodecPreflight(codec_, &request_), kSuccess);

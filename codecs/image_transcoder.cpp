@@ -1,6 +1,6 @@
 #include "codecs/image_transcoder.h"
 
-#include "codecs/codec_request.h"
+#include "host/image_records.h"
 #include "host/memory.h"
 
 Status CopyDescription(ImageDescHandle source, FourCC codecType, ImageDescHandle* target) {

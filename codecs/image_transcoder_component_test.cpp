@@ -17,7 +17,7 @@ using Bytes = std::vector<u8>;
 class ImageTranscoders : public HostTest {
  protected:
   static ImageFormatDesc& In(const OwnedHandle& description) {
-    return *static_cast<ImageFormatDesc*>(*description.Get());
+    return DescriptionOf(description.Get());
   }
 
   static OwnedHandle Describe(FourCC codecType, i16 width, i16 height, i16 depth) {

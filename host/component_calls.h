@@ -5,6 +5,24 @@
 // Calls that any component may answer. A callee that lacks the selector answers
 // kSelectorUnsupported.
 
+// What selector -11 tells, and an entry of the list that the property 'pnfo' 'list' answers.
+struct Property {
+  enum Flag : u32 {
+    kSettableLater = 0x1,
+    kSettable = 0x2,
+    kReadableLater = 0x4,
+    kReadable = 0x8,
+    kCallerReleases = 0x20,
+    kKeelworkObject = 0x40,
+    kAnnounced = 0x100,  // to listeners
+    kReadWrite = kReadable | kSettable,
+  };
+
+  FourCC propertyClass, id, type;
+  u32 size, flags;
+};
+static_assert(sizeof(Property) == 20);
+
 // The callee's version, two 16-bit numbers.
 COMPONENT_CALL(-4, CallComponentVersion, ComponentResult(Instance callee));
 // Above 0 when the callee answers that selector, else 0; 0x80008001 or 0x80008002 when it gives no
@@ -13,8 +31,7 @@ COMPONENT_CALL(-3, CallComponentCanDo, ComponentResult(Instance callee, i16 sele
 // From now on the callee sends the calls that it makes of itself to the target, such as 512 to 518
 // of the base image codec. A callee without the selector answers 0x80008002, which callers ignore.
 COMPONENT_CALL(-6, CallComponentSetTarget, ComponentResult(Instance callee, Instance target));
-// Type, size and flags of a property: 2 settable, 8 readable now, 0x100 can be listened to. -2195
-// for an unknown class or id; each out pointer may be 0.
+// Type, size and flags of a property. -2195 for an unknown class or id; each out pointer may be 0.
 COMPONENT_CALL(-11, CallComponentGetPropertyInfo,
                ComponentResult(Instance callee, FourCC propertyClass, FourCC id, FourCC* type,
                                u32* size, u32* flags));

@@ -12,6 +12,11 @@ struct ControlFontRecord {  // 24 bytes on every build
   u8 reserved2[12];
 };
 
+enum ControlState : i16 { kControlActive = 0, kControlPressed = 1, kControlDimmed = 255 };
+// Buttons, check boxes and radio buttons have the feature, and answer the message.
+enum ControlFeature : u32 { kControlKnowsBestSize = 0x200 };
+enum ControlMessage : i16 { kControlGetBestSize = 14 };
+
 // The value; of a pop-up its chosen entry, from 1.
 HOST_ROUTINE(0x300001, HostControlGetValue, i16(Control control));
 // Sets the value, held between minimum and maximum.
@@ -24,7 +29,7 @@ HOST_ROUTINE(0x300004, HostControlGetMaximum, i16(Control control));
 HOST_ROUTINE(0x300005, HostControlGetMinimum, i16(Control control));
 // First and last pixel of a slider's track.
 HOST_ROUTINE(0x300006, HostControlSliderTrack, void(Control control, i16* first, i16* last));
-// Makes the control active (0), pressed (1) or dimmed (255); a dimmed one cannot be hit.
+// Sets the ControlState; a dimmed control cannot be hit.
 HOST_ROUTINE(0x300007, HostControlHighlight, void(Control control, i16 part));
 // False while the control is dimmed.
 HOST_ROUTINE(0x300008, HostControlIsActive, Bool8(Control control));
@@ -52,7 +57,7 @@ HOST_ROUTINE(0x300012, HostControlTrack, i16(Control control, Point point, void*
 // Sets the font of a control: part 0, tag 'font', ControlFontRecord. -50 for other tags.
 HOST_ROUTINE(0x300013, HostControlSetData,
              Status(Control control, i16 part, FourCC tag, u32 size, const void* data));
-// 0x200 = the control answers message 14, as buttons, check boxes and radio buttons do.
+// Its ControlFeature bits.
 HOST_ROUTINE(0x300014, HostControlGetFeatures, Status(Control control, u32* features));
-// Message 14 rewrites a ControlSize to the best size; 0 = answered.
+// kControlGetBestSize rewrites a ControlSize; 0 = answered.
 HOST_ROUTINE(0x300015, HostControlSendMessage, i32(Control control, i16 message, void* parameter));

@@ -10,8 +10,11 @@
 // call.
 
 // A data reference is a handle: 'alis' holds a native path that ends in a zero, 'url ' the text of
-// a URL, 'hndl' a HandleDataRef (tracks.h), whose handle holds the file. Property 'dhlr' 'volf' has
-// bit 64 when space can be reserved.
+// a URL, 'hndl' a HandleDataRef (tracks.h), whose handle holds the file.
+
+enum VolumeFlag : u32 { kVolumeReservesSpace = 64 };  // in property 'dhlr' 'volf'
+enum WriteMode : u32 { kWriteToTemporaryFile = 1 };
+enum CreateFileFlag : u32 { kReplaceFile = 1 };
 
 using DataHandlerDoneProc = void (*)(Status status, void* refCon);
 
@@ -22,10 +25,10 @@ COMPONENT_CALL(69, CallDataHandlerGetDataRef, ComponentResult(Instance handler, 
 // The same as a 'url ' or 'alis' reference; -2003 when it cannot be one.
 COMPONENT_CALL(102, CallDataHandlerGetDataRefAs,
                ComponentResult(Instance handler, FourCC refType, Handle* dataRef));
-// Mode 1: works on a temporary file beside the one that was named. It is named at once, made by the
+// The temporary file lies beside the one that was named. It is named at once, made by the
 // call that creates the file, and stays when the instance is closed.
 COMPONENT_CALL(71, CallDataHandlerSetWriteMode, ComponentResult(Instance handler, u32 mode));
-// Creates the file, or with flags 1 replaces it by an empty one. Callers go on with
+// Creates the file, or with kReplaceFile replaces it by an empty one. Callers go on with
 // CallDataHandlerCreateFile when the selector is missing.
 COMPONENT_CALL(65, CallDataHandlerCreateFileWithFlags,
                ComponentResult(Instance handler, FourCC creator, Bool8 deleteExisting, u32 flags));
@@ -82,7 +85,7 @@ COMPONENT_CALL(116, CallDataHandlerGetMimeType, ComponentResult(Instance handler
 
 // ---- Opening a data handler ----
 
-// Flags: 1 read, 8 write, 9 both.
+enum DataAccessFlag : u32 { kDataRead = 1, kDataWrite = 8 };
 
 // The component that serves a data reference; 0 = none. Nothing is opened yet.
 HOST_ROUTINE(0x070001, HostDataRefOpenHandler,

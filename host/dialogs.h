@@ -31,8 +31,22 @@ struct EffectsPicture {  // 8 bytes
   PictureHandle picture;
 };
 
-// Item kinds: 0 user item, 4 button, 5 check box, 6 radio button, 7 other control (pop-up, slider),
-// 8 static text, 16 edit text; + 0x80 = disabled. Items count from 1.
+enum ItemKind : i16 {
+  kUserItem = 0,
+  kButtonItem = 4,
+  kCheckBoxItem = 5,
+  kRadioButtonItem = 6,
+  kControlItem = 7,  // pop-up, slider
+  kStaticTextItem = 8,
+  kEditTextItem = 16,
+  kItemDisabled = 0x80,  // added to any of them
+};
+
+// Items count from 1. These two are the default and the cancel item, unless others are set.
+constexpr i16 kOkItem = 1, kCancelItem = 2;
+constexpr i32 kInFront = -1;       // where a new dialog goes
+constexpr i16 kEndOfText = 32767;  // of a selection
+constexpr i16 kHiddenItemOffset = 8192;
 
 // Resource contents (native order, packed to 2). 'DLOG': Rect bounds, i16 'DITL' id, PString title.
 // 'DITL' and 'dito': i16 count, then per item i16 kind, Rect bounds, i16 menuId (pop-ups, else 0),
@@ -41,7 +55,7 @@ struct EffectsPicture {  // 8 bytes
 // ---- Making and running ----
 
 // Makes a dialog, still hidden, from its 'DLOG' and 'DITL' resources; 0 when it cannot. Storage is
-// 0, and behind -1 puts it in front; flags have no effect.
+// 0, behind is kInFront; flags have no effect.
 HOST_ROUTINE(0x2F0001, HostDialogCreateFromResource,
              Dialog(i16 id, void* storage, i32 behind, u32 flags));
 // Same as HostDialogCreateFromResource with flags 0.
@@ -63,8 +77,8 @@ HOST_ROUTINE(0x2F0008, HostDialogDetachExtras, void(Dialog dialog, const DialogE
 // item with the focus. A hit changes the value of pop-ups and sliders, but not of check boxes and
 // radio buttons.
 HOST_ROUTINE(0x2F0009, HostDialogRunModal, void(DialogFilterProc filter, i16* item));
-// Return and Enter hit the default item (1 unless set), Escape and Command-period the cancel item
-// (2 unless set), unless that is dimmed. All else is left: filters may refuse a key afterwards.
+// Return and Enter hit the default item, Escape and Command-period the cancel item, unless that is
+// dimmed. All else is left: filters may refuse a key afterwards.
 HOST_ROUTINE(0x2F000A, HostDialogDefaultFilter,
              Bool8(Dialog dialog, Event* event, i16* item, MayOmit<u32> zero));
 // Sets the item that Return and Enter hit.
@@ -93,7 +107,7 @@ HOST_ROUTINE(0x2F0011, HostDialogSetItemText, void(void* handle, PString text));
 HOST_ROUTINE(0x2F0012, HostDialogSelectText, void(Dialog dialog, i16 item, i16 start, i16 end));
 // The edit item with the focus; 0 = none.
 HOST_ROUTINE(0x2F0013, HostDialogFocusItem, i16(Dialog dialog));
-// Moves the item out of sight, 8192 to the right and down.
+// Moves the item out of sight, kHiddenItemOffset to the right and down.
 HOST_ROUTINE(0x2F0014, HostDialogHideItem, void(Dialog dialog, i16 item));
 // Moves a hidden item back.
 HOST_ROUTINE(0x2F0015, HostDialogShowItem, void(Dialog dialog, i16 item));
@@ -116,6 +130,16 @@ HOST_ROUTINE(0x2F001C, HostRuntimePickColor,
 
 // ---- Effects ----
 
+// Each with its value. The last two need no dialog.
+enum EffectsCode : i32 {
+  kEffectsSetPicture = 6,     // EffectsPicture*
+  kEffectsSetTitle = 8,       // PString
+  kEffectsSetSecondary = 14,  // AtomContainer of settings
+  kEffectsGetSecondary = 15,  // reads them
+  kEffectsSetDescribed = 18,  // AtomContainer of settings
+  kEffectsGetText = 39,       // Handle*: what describes them, released by the caller; 0 = none
+};
+
 // Makes the list of effects, released by the caller, with root atoms 'type' (4 bytes) and 'name'
 // (characters alone) of ids 1, 2 and so on. Callers pass 1, 1, 1.
 HOST_ROUTINE(0x2F001D, HostPreviewSetFlags, Status(AtomContainer* effects, i32 a, i32 b, i32 c));
@@ -124,12 +148,9 @@ HOST_ROUTINE(0x2F001D, HostPreviewSetFlags, Status(AtomContainer* effects, i32 a
 HOST_ROUTINE(0x2F001E, HostPreviewCreate,
              Status(AtomContainer effects, AtomContainer settings, u32 flags,
                     EffectsDialog* dialog));
-// By code: 6 sets the test picture (EffectsPicture*), 8 the title (PString), 14 the secondary
-// settings (AtomContainer); 15 reads them. Without a dialog: 18 sets the settings to describe
-// (AtomContainer), 39 answers their text (Handle*, released by the caller, 0 = none). -50 for
-// others.
+// Does what an EffectsCode asks; -50 for other codes.
 HOST_ROUTINE(0x2F001F, HostPreviewControl, Status(EffectsDialog dialog, i32 code, void* value));
-// Handles an event; -8986 (accepted) or -128 (cancelled) ends the dialog.
+// Handles an event; kEffectAccepted or kCancelled ends the dialog.
 HOST_ROUTINE(0x2F0020, HostPreviewStep, Status(Event* event, EffectsDialog dialog));
 // Closes the dialog.
 HOST_ROUTINE(0x2F0021, HostPreviewDispose, void(EffectsDialog dialog));

@@ -3,16 +3,29 @@
 #include "host/dialogs.h"
 
 struct Event {
-  // 0 none, 1 mouse-down, 2 mouse-up, 3 key-down, 4 key-up, 5 auto-key, 6 update, 8 activate
+  enum Kind : u16 {
+    kNone = 0,
+    kMouseDown = 1,
+    kMouseUp = 2,
+    kKeyDown = 3,
+    kKeyUp = 4,
+    kAutoKey = 5,
+    kUpdate = 6,
+    kActivate = 8,
+  };
+  enum Modifier : u16 { kCommand = 0x100, kShift = 0x200, kOption = 0x800, kControl = 0x1000 };
+
   u16 kind;
-  u32 message;    // of keys: the character in the low byte, the key code in the next
-  u32 when;       // in ticks
-  Point where;    // global
-  u16 modifiers;  // 0x100 Command, 0x200 Shift, 0x800 Option, 0x1000 Control
+  u32 message;  // of keys: the character in the low byte, the key code in the next
+  u32 when;     // in ticks
+  Point where;  // global
+  u16 modifiers;
   Window window;  // of updates and activations
 };
 
-// A mask has bit 1 << kind. A tick is 1/60 of a second.
+constexpr u16 MaskOf(Event::Kind kind) { return static_cast<u16>(1 << kind); }
+constexpr u16 kEveryEvent = 0xFFFF;
+constexpr u32 kTicksPerSecond = 60;
 
 // Takes the next event; false and kind 0 when there is none.
 HOST_ROUTINE(0x350001, HostEventFetch, Bool8(u16 mask, Event* event));

@@ -24,7 +24,7 @@ using CodecProgressProc = Status (*)(i16 message, Fixed done, void* refCon);
 using CodecFlushProc = Status (*)(void* data, i32 byteCount, void* refCon);
 // Makes the wanted bytes from *data on available, and may move *data for that.
 using CodecDataLoadProc = Status (*)(u8** data, i32 bytesWanted, void* refCon);
-// Bit 0: done with the source, bit 1: with the destination. May come in two calls.
+// The bits of CodecCompletionRecord::Done may come in two calls.
 using CodecCompletionProc = void (*)(Status status, i16 bits, void* refCon);
 
 struct CodecProgressRecord {
@@ -40,6 +40,8 @@ struct CodecDataLoadRecord {
   void* refCon;
 };
 struct CodecCompletionRecord {
+  enum Done : i16 { kSourceDone = 1, kDestinationDone = 2, kAllDone = 3 };
+
   CodecCompletionProc proc;
   void* refCon;
 };
@@ -47,9 +49,11 @@ struct CodecCompletionRecord {
 struct ColourEntry {
   u16 value, red, green, blue;
 };
-struct ColourTableRecord {   // 8 bytes, and 8 for each entry
+struct ColourTableRecord {  // 8 bytes, and 8 for each entry
+  enum Flag : u16 { kAlwaysSet = 0x8000 };
+
   u32 seed;                  // 0: of a standard table its depth; else HostColourTableNewSeed
-  u16 flags;                 // 4: 0x8000
+  u16 flags;                 // 4
   u16 size;                  // 6: entry count - 1
   ColourEntry entries[256];  // 8: only size + 1 of them exist
 };
@@ -89,22 +93,43 @@ struct ImageFormatDesc {       // 86 bytes on every build; native byte order
 // routines (images.h) read and write.
 
 struct CodecTraits {  // 72 bytes; the 'cdci' resource is this record in native byte order
+  enum CompressFlag : u32 {
+    kMakesDifferenceFrames = 0x400,  // so that key frames are a matter of choice
+    kCanReorderFrames = 0x80000,
+    kCanRunPasses = 0x100000,
+    kCanLimitDataRate = 0x800000,
+  };
+  enum DepthFlag : u32 {
+    kDepth1 = 0x1,
+    kDepth2 = 0x2,
+    kDepth4 = 0x4,
+    kDepth8 = 0x8,
+    kDepth16 = 0x10,
+    kDepth32 = 0x20,
+    kDepth24 = 0x40,
+    kGray2 = 0x100,  // depth 34
+    kGray4 = 0x200,  // depth 36
+    kGray8 = 0x400,  // depth 40
+    kColourDepths = kDepth2 | kDepth4 | kDepth8 | kDepth16 | kDepth24 | kDepth32,
+    kGrayDepths = kDepth1 | kGray2 | kGray4 | kGray8,
+  };
+
   u8 name[32];        // 0: length-prefixed
   u8 reserved32[12];  // 32: reserved
-  u32 compressFlags;  // 44: 0x400 key frames, 0x80000 frame reordering, 0x100000 multi-pass,
-                      // 0x800000 data-rate limit
-  u32 depthFlags;  // 48: 0x1 1, 0x2 2, 0x4 4, 0x8 8, 0x10 16, 0x40 24, 0x20 32, 0x100 34, 0x200 36,
-                   // 0x400 40
+  u32 compressFlags;  // 44
+  u32 depthFlags;     // 48
   u8 reserved52[20];  // 52: reserved
 };
 
 struct PixelFormatRegistration {  // 100 bytes; HostPixelFormatInfo answers the same record
-  u32 size;                       // 0: 100
-  u32 flags;                      // 4: 64 gray, 128 alpha
-  i16 bitsPerPixel;               // 8
-  u8 reserved10[26];              // 10
-  Fixed gammaLevel;               // 36: 0 = not said
-  u8 reserved40[60];              // 40
+  enum Flag : u32 { kGray = 64, kAlpha = 128 };
+
+  u32 size;           // 0: 100
+  u32 flags;          // 4
+  i16 bitsPerPixel;   // 8
+  u8 reserved10[26];  // 10
+  Fixed gammaLevel;   // 36: 0 = not said
+  u8 reserved40[60];  // 40
 };
 
 struct DataRateParams {    // 24 bytes
@@ -121,19 +146,23 @@ struct DataRateParams {    // 24 bytes
 #else
 #pragma pack(push)
 #endif
-struct PixMapExtension {  // 16 bytes
-  u32 size;               // 0: 16
-  u32 flags;              // 4: bit 8 (0x100): the DV decompressor must go through its own buffer
-  Fixed gamma;            // 8: 0 = none
-  i32 rowBytes;           // 12: used when the map's own field holds 0
+struct PixMapExtension {                    // 16 bytes
+  enum Flag : u32 { kMustBuffer = 0x100 };  // the DV decompressor must go through its own buffer
+
+  u32 size;      // 0: 16
+  u32 flags;     // 4
+  Fixed gamma;   // 8: 0 = none
+  i32 rowBytes;  // 12: used when the map's own field holds 0
 };
 
 struct PixMap {  // 50 bytes
-  void* base;    // 0: first byte of the map's top-left pixel
-  i16 rowBytes;  // 4: bits 0 to 14; bit 15 set = pixel map, clear = 1-bit map that ends at byte 14.
-                 // Read it with HostPixmapRowBytes only
-  Rect bounds;   // 6
-  i16 version;   // 14: 2 = base is a Handle to the pixels
+  // Without kIsPixelMap the record is a BitMap, and ends at byte 14.
+  enum RowBytesBits : u16 { kRowBytesMask = 0x7FFF, kIsPixelMap = 0x8000 };
+
+  void* base;                  // 0: first byte of the map's top-left pixel
+  i16 rowBytes;                // 4: read it with HostPixmapRowBytes only
+  Rect bounds;                 // 6
+  i16 version;                 // 14: 2 = base is a Handle to the pixels
   u16 reserved16;              // 16
   u16 reserved18;              // 18: bytes 18 to 29 are the 12 bytes that selector 20 clears
   u16 flags;                   // 20
@@ -154,18 +183,41 @@ struct BitMap {  // 14 bytes: a mask, one bit a pixel, most significant bit firs
   Rect bounds;   // 6
 };
 
-struct BandCapabilities {  // 20 bytes, preset by the host, corrected by selectors 3 and 512
-  u32 flags;               // 0: see below
-  i16 wantedDepth;         // 4: used when no pixel format is asked for
-  i16 extraWidth;          // 6: readable or writable padding at the right
-  i16 extraHeight;         // 8: the same at the bottom
-  i16 bandHeight;          // 10
-  i16 bandIncrement;       // 12: band heights are multiples of it; 0 = one band
-  u16 reserved14;          // 14
-  u32 extra16;             // 16: unused
+// The host presets no flags, the map's own depth, no extras, and the whole picture as one band.
+struct BandCapabilities {  // 20 bytes, corrected by selectors 3 and 512
+  enum Flag : u32 {
+    kDrawsScaled = 1,
+    kDrawsMasked = 2,
+    kLoadsInPieces = 64,       // through the data-loading procedure
+    kHasColourLookup = 0x400,  // for an 8-bit destination
+    kScaleSource = 0x800000,   // asks the host to scale it to scaledWidth x scaledHeight first
+
+    // Bits that single codecs announce besides. No meaning is known, and nothing here reads them.
+    kFlicLookupHint = 0x200,
+    kDvHints = 0x832000,
+    kH261Hints = 0x1020,
+    kH263Hints = 0x41020,
+    kSvq1Hint = 0x2000000,
+    kSvq3Hint = 0x40000,
+  };
+
+  u32 flags;          // 0
+  i16 wantedDepth;    // 4: used when no pixel format is asked for
+  i16 extraWidth;     // 6: readable or writable padding at the right
+  i16 extraHeight;    // 8: the same at the bottom
+  i16 bandHeight;     // 10
+  i16 bandIncrement;  // 12: band heights are multiples of it; 0 = one band
+  u16 reserved14;     // 14
+  u32 extra16;        // 16: unused
 };
 
-struct FrameCompressRequest {   // 206 bytes; selectors 3 and 4
+struct FrameCompressRequest {  // 206 bytes; selectors 3 and 4
+  enum Condition : u32 { kFirstBand = 1, kLastBand = 2 };
+  enum CallerFlag : u16 {
+    kForceKeyFrame = 0x80,
+    kFast = 0x200,  // H.261 and H.263; SVQ3 resets its search mode
+  };
+
   ImageSequence sequence;       // 0: also the parameter of selector 7; null for a single image
   ImageDescHandle description;  // 4: locked during the call
   u8* data;                     // 8: destination; a codec may move it, the host keeps its own copy
@@ -173,9 +225,8 @@ struct FrameCompressRequest {   // 206 bytes; selectors 3 and 4
   i32 frameNumber;              // 16: 0 for the first frame
   i32 startLine;                // 20
   i32 stopLine;                 // 24: excluded
-  u32 conditionFlags;           // 28: 1 first band of the frame, 2 last band
-  u16 callerFlags;  // 32: 0x80 force a key frame (SVQ1, SVQ3), 0x200 fast (H.261, H.263;
-                    // search-mode reset in SVQ3)
+  u32 conditionFlags;           // 28
+  u16 callerFlags;              // 32
   BandCapabilities* capabilities;    // 34
   CodecProgressRecord progress;      // 38: proc 0 = none
   CodecCompletionRecord completion;  // 46
@@ -194,17 +245,32 @@ struct FrameCompressRequest {   // 206 bytes; selectors 3 and 4
   u32 preferredFormat;       // 202: out: wanted source pixel format; 0 = wantedDepth decides
 };
 
+enum TransferMode : i16 { kCopyMode = 0, kDitherMode = 64 };
+
 struct BandDecompressRequest {  // 176 bytes; selectors 512, 514 and 20
-  ImageSequence sequence;       // 0
-  ImageDescHandle description;  // 4
-  u8* data;                     // 8: the frame's data
-  i32 bufferSize;               // 12: bytes of compressed data in the frame
-  i32 frameNumber;              // 16
-  i32 startLine;                // 20
-  i32 stopLine;                 // 24: excluded
-  u32 conditionFlags;  // 28: 1 first band; 4, 8, 0x200, 0x400, 0x800 new destination, format or
-                       // tables
-  u16 callerFlags;     // 32
+  enum Condition : u32 {
+    kFirstBand = 1,
+    kLastBand = 2,
+    // Masks: any of their bits tells what is new about the destination.
+    kNewColours = 0xA0C,  // a colour lookup object must be made again
+    kNewFormat = 0xC04,
+    kNewDestination = kNewColours | kNewFormat,
+  };
+  enum MatrixFlag : u8 {
+    kNotByCodec = 0x40,  // the codec must not offer to double
+    kDoubled = 0x80,     // the picture is drawn at twice its size
+  };
+  enum MatrixKind : i8 { kIdentity = 0, kMoved = 1, kScaled = 2, kScaledAndMoved = 3 };
+
+  ImageSequence sequence;            // 0
+  ImageDescHandle description;       // 4
+  u8* data;                          // 8: the frame's data
+  i32 bufferSize;                    // 12: bytes of compressed data in the frame
+  i32 frameNumber;                   // 16
+  i32 startLine;                     // 20
+  i32 stopLine;                      // 24: excluded
+  u32 conditionFlags;                // 28
+  u16 callerFlags;                   // 32
   BandCapabilities* capabilities;    // 34
   CodecProgressRecord progress;      // 38
   CodecCompletionRecord completion;  // 46
@@ -216,16 +282,16 @@ struct BandDecompressRequest {  // 176 bytes; selectors 512, 514 and 20
   Rect sourceRect;                   // 124
   Matrix* transform;     // 132: nine 32-bit values, horizontal scale first, vertical scale fifth
   u32 accuracy;          // 136: 0 to 1024
-  i16 transferMode;      // 140: bit 64 = dither
+  i16 transferMode;      // 140: a TransferMode
   u8 reserved142[8];     // 142
-  u8 matrixFlags;        // 150: 0x80 picture at twice its size; 0x40 is never set
-  i8 matrixKind;         // 151: 0 identity, 1 moved, 2 and 3 scaled; the value of HostMatrixGetKind
+  u8 matrixFlags;        // 150
+  i8 matrixKind;         // 151: as HostMatrixGetKind answers
   Rect destinationRect;  // 152
   i32 requestedWidth;   // 160: out, size of the buffer the codec wants; preset to the description's
                         // size
   i32 requestedHeight;  // 164: out
   u8 singleField;       // 168: 1 = one field is enough (option 'fiel' = 1)
-  u8 lineBlend;         // 169: 1 = deinterlace (option 'fiel' = 3, sequence flag 0x400)
+  u8 lineBlend;         // 169: 1 = deinterlace (option 'fiel' = 3, kSequenceDeinterlaces)
   u8 lineBlendDone;     // 170: out, 1 = the codec does it
   u8 reserved171;       // 171
   Handle wantedFormats;  // 172: out: u32 pixel formats ended by 0, owned by the codec; 0 =
@@ -266,6 +332,16 @@ struct FrameTimeRecord {  // 56 bytes
 };
 #pragma pack(pop)
 
+// Good until the handle moves.
+inline ImageFormatDesc& DescriptionOf(ImageDescHandle description) {
+  return *static_cast<ImageFormatDesc*>(*description);
+}
+
+// How a pixel map's format is called: by its code, or by its depth where it has none.
+inline FourCC FormatOf(const PixMap& map) {
+  return map.pixelFormat != 0 ? map.pixelFormat : static_cast<FourCC>(map.pixelSize);
+}
+
 // Pixel formats, by their bytes in memory:
 //   1, 2, 4, 8              palette index
 //   40                      8-bit gray, 0 white to 255 black
@@ -280,21 +356,16 @@ struct FrameTimeRecord {  // 56 bytes
 //   'b16g', 'b32a'          big-endian 16-bit samples: gray; alpha, gray
 //   'b48r', 'b64a'          the same: R G B; A R G B
 
-// BandCapabilities.flags: 1 the codec scales by itself; 2 it handles the mask; 64 it can load data
-// progressively; 0x400 (with 0x200) it has a colour lookup object for an 8-bit destination.
-// 0x800000 asks the host to scale the source to scaledWidth x scaledHeight first. The host presets
-// flags 0, the map's own depth, no extras, and the whole picture as one band.
-
 // How the host compresses a frame: selector 3 sees the client's pixel map. The host converts it to
 // preferredFormat, or to wantedDepth when that is 0, scales it if asked to, pads it by the extras
 // (last column and row repeated), and hands it to selector 4 as one band, with the source before it
-// in previous. bufferSize is the answer of selector 2. A forced key frame has callerFlags 0x80 and
+// in previous. bufferSize is the answer of selector 2. A forced key frame has kForceKeyFrame and
 // temporal quality 0. Afterwards the description's dataSize is the size of the frame.
 
 // How it decompresses one: 512 and 513 come first, and again when the destination changes. Of the
 // wanted formats the host takes the destination's own when it is listed, else the first. Each frame
 // is 517, 514, 515, 516, 518, drawn as one band into a buffer of requestedWidth x requestedHeight
 // plus the extras; the host scales and masks from there, so that mask, transform and matrix stay 0.
-// The first frame after 512 has 0xE0C in conditionFlags. The data-loading procedure gives zeros
+// The first frame after 512 has all of kNewDestination. The data-loading procedure gives zeros
 // behind the frame's end, and neither the frame's data nor a lookup object move between 512 and
 // 518.

@@ -99,8 +99,8 @@ HOST_ROUTINE(0x2B0012, HostImageCompress,
                     Component codec, ColourTable table, u32 flags, i32 bufferSize,
                     const CodecFlushRecord* flush, const CodecProgressRecord* progress,
                     ImageDescHandle description, void* data));
-// Decompresses an image and scales the source part of it to destinationRect. Mode 64 dithers; mask
-// 0 = none.
+// Decompresses an image and scales the source part of it to destinationRect. Mode is a
+// TransferMode; mask 0 = none.
 HOST_ROUTINE(0x2B0013, HostImageDecompress,
              Status(const void* data, ImageDescHandle description, PixMapHandle destination,
                     const Rect* source, const Rect* destinationRect, i16 mode, RegionHandle mask));
@@ -140,10 +140,10 @@ HOST_ROUTINE(0x2B001A, HostSequenceSetDataRate,
 // Sets the sequence's progress procedure.
 HOST_ROUTINE(0x2B001B, HostSequenceCompressSetParam,
              Status(ImageSequence sequence, const CodecProgressRecord* progress));
-// Compresses a frame. Flag 0x80 forces a key frame; similarity becomes 0 for a key frame, 255 for
-// one like the last. With a completion record the frame may end after the call: the procedure then
-// gets bit 0 and bit 1, together or one after the other. It is not called when the answer is an
-// error.
+// Compresses a frame. Flags are those of a request's caller; similarity becomes 0 for a key frame,
+// 255 for one like the last. With a completion record the frame may end after the call: the
+// procedure then gets its two bits, together or one after the other. It is not called when the
+// answer is an error.
 HOST_ROUTINE(0x2B001C, HostSequenceCompressFrame,
              Status(ImageSequence sequence, PixMapHandle source, const Rect* rect, u32 flags,
                     void* data, u32* size, u8* similarity,
@@ -154,6 +154,8 @@ HOST_ROUTINE(0x2B001D, HostSequenceTask, Status(ImageSequence sequence));
 HOST_ROUTINE(0x2B001E, HostSequenceEnd, Status(ImageSequence sequence));
 
 // ---- Decompression sequences ----
+
+enum SequenceFlag : u32 { kSequenceDeinterlaces = 0x400 };
 
 // Begins to decompress frames of a copy of the description into a port, scaled by the matrix (0 =
 // as they are). Without a port the sequence only serves HostSequenceFrameCheck.
@@ -175,7 +177,7 @@ HOST_ROUTINE(0x2B0021, HostSequenceDecompressFrame,
 HOST_ROUTINE(0x2B0022, HostSequenceDecompressData,
              Status(ImageSequence sequence, const void* data, u32 size, u16 inFlags, u16* outFlags,
                     const CodecCompletionRecord* completion, const FrameTimeRecord* time));
-// Changes the flags under the mask; 0x400 deinterlaces.
+// Changes the flags under the mask.
 HOST_ROUTINE(0x2B0023, HostSequenceSetFlags, Status(ImageSequence sequence, u32 flags, u32 mask));
 // Whether the sequence's codec treats frames of that description like its own.
 HOST_ROUTINE(0x2B0024, HostSequenceFrameCheck,

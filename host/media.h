@@ -3,8 +3,7 @@
 #include "host/movies.h"
 
 #pragma pack(push, 2)
-// Samples that lie back to back: the size of all together, and the duration of one. Flag 1 = not
-// key frames.
+// Samples that lie back to back: the size of all together, and the duration of one.
 struct SampleReference {  // 22 bytes on every build
   i64 dataOffset;
   u32 dataSize, duration, sampleCount;
@@ -37,6 +36,8 @@ HOST_ROUTINE(0x050002, HostMediaGetHandlerType, void(Media media, FourCC* type))
 
 // ---- Facts ----
 
+enum PlaybackFlag : u32 { kPlaybackDeinterlaces = 0x4000000 };
+
 // Units a second.
 HOST_ROUTINE(0x050003, HostMediaGetTimeScale, i32(Media media));
 // The sum of the durations of all samples.
@@ -49,7 +50,7 @@ HOST_ROUTINE(0x050006, HostMediaGetSampleCount, i32(Media media));
 HOST_ROUTINE(0x050007, HostMediaGetSyncSampleCount, i32(Media media));
 // The playback flags, 0 at first.
 HOST_ROUTINE(0x050008, HostMediaGetFlags, Status(Media media, u32* flags));
-// Replaces the flags under the mask; 0x4000000 deinterlaces while drawing.
+// Replaces the flags under the mask.
 HOST_ROUTINE(0x050009, HostMediaSetFlags, Status(Media media, u32 flags, u32 mask));
 // How many bytes of samples a file should hold back to back; 0x100000 until set.
 HOST_ROUTINE(0x05000A, HostMediaGetPreferredChunkSize, Status(Media media, i32* size));

@@ -5,13 +5,16 @@
 #include "host/movies.h"
 
 #pragma pack(push, 2)
-// Flags: 1 drop-frame, 2 wraps at 24 hours, 4 negative times, 8 counter.
 struct TimecodeDefinition {  // 14 bytes on every build
+  enum Flag : i32 { kDropFrame = 1, kWrapsAt24Hours = 2, kAllowsNegative = 4, kCounter = 8 };
+
   i32 flags, timeScale, frameDuration;
   u8 framesPerSecond, pad;
 };
-// Bit 7 of the minutes = negative. A counter is one native u32 instead.
+// A counter is one native u32 instead.
 struct TimecodeRecord {  // 4 bytes on every build
+  enum MinutesFlag : u8 { kNegative = 0x80 };
+
   u8 hours, minutes, seconds, frames;
 };
 struct TimecodeTime64 {  // 24 bytes on every build
@@ -30,6 +33,12 @@ struct TimecodeDisplaySettings {  // 20 bytes on every build
 
 // ---- Any media handler ----
 
+enum HandlerCapabilities : i32 {
+  kHandlerShown = 0x91,
+  kHandlerHidden = 0x20,
+  kHandlerVisibilityMask = kHandlerShown | kHandlerHidden,
+};
+
 // Whether the media can be seen ('eyes': 'vide', 'text', 'clcp', 'sbtl') or heard ('ears', 'earx':
 // 'soun'), or is of a type. Has is preset to 0, and is also read after an error.
 COMPONENT_CALL(1296, CallMediaHandlerHasCharacteristic,
@@ -41,8 +50,7 @@ COMPONENT_CALL(1298, CallMediaHandlerGetBalance, ComponentResult(Instance handle
 // The balance at the movie's current time.
 COMPONENT_CALL(1299, CallMediaHandlerGetStereoBalance,
                ComponentResult(Instance handler, i16* balance));
-// Replaces the capability bits under the mask 0xB1: 0x91 when the timecode is shown, 0x20 when it
-// is not.
+// Replaces the capability bits under the mask.
 COMPONENT_CALL(1282, CallMediaHandlerSetFlags, ComponentResult(Instance base, i32 flags, i32 mask));
 
 // ---- The timecode handler ----

@@ -7,7 +7,12 @@
 
 // A request to a data source for its next sample, and the answer. Callers that know no flags send a
 // record that ends before them: recordSize is then offsetof(ExportDataRequest, flags).
-struct ExportDataRequest {   // 60 bytes
+struct ExportDataRequest {  // 60 bytes
+  enum Flag : u32 {
+    kNoDataWanted = 1,   // in
+    kForceKeyFrame = 2,  // out
+  };
+
   u32 recordSize;            // 0
   u32 trackId;               // 4
   i32 timeScale;             // 8
@@ -21,9 +26,9 @@ struct ExportDataRequest {   // 60 bytes
   u32 requestedSampleCount;  // 40
   u32 sampleCount;           // 44
   u32 sampleDuration;        // 48
-  u16 sampleFlags;           // 52: bit 0 = not a key frame
+  u16 sampleFlags;           // 52: SampleFlag
   u16 zero;                  // 54
-  u32 flags;                 // 56: 1 in: no data wanted, 2 out: make this a key frame
+  u32 flags;                 // 56
 };
 // A setting of a track. Any status but 0 = no answer, and the value stays as it was.
 using DataPropertyProc = Status (*)(void* refCon, i32 trackId, FourCC property, void* value);

@@ -13,8 +13,12 @@ using MovieObject = void*;  // a Movie, a Track or a Media
 using SampleTable = struct SampleTableRecord*;
 using UserData = struct UserDataRecord*;
 
-// Message 0 open, 1 update, 2 close; operation 11 import, 12 export; done 0 to 0x10000. A non-zero
-// answer to an update stops the work and is its result.
+// Of a sample, wherever it travels: in media, encoded frames and requests to data sources.
+enum SampleFlag : u16 { kSampleNotKeyFrame = 1 };
+
+enum ProgressMessage : i16 { kProgressOpen = 0, kProgressUpdate = 1, kProgressClose = 2 };
+enum ProgressOperation : i16 { kProgressOfImport = 11, kProgressOfExport = 12 };
+// Done runs from 0 to 0x10000. A non-zero answer to an update stops the work and is its result.
 using ProgressCallback = Status (*)(Movie movie, i16 message, i16 operation, Fixed done,
                                     void* refCon);
 
@@ -27,9 +31,11 @@ using ProgressCallback = Status (*)(Movie movie, i16 message, i16 operation, Fix
 
 // ---- Making, storing, disposing ----
 
+enum NewMovieFlag : u16 { kMovieActive = 1 };
+
 // Status of the last movie, track or media call, 0 after a success.
 HOST_ROUTINE(0x030001, HostMovieError, Status());
-// An empty movie with time scale 600 and full volume. Flag 1 makes it active.
+// An empty movie with time scale 600 and full volume.
 HOST_ROUTINE(0x030002, HostMovieCreate, Movie(u32 flags));
 // Frees the movie with its tracks and media; 0 does nothing. Memory that data references name stays
 // the caller's.
@@ -38,10 +44,10 @@ HOST_ROUTINE(0x030003, HostMovieDispose, void(Movie movie));
 // in place of the data.
 HOST_ROUTINE(0x030004, HostMovieIntoHandle, Status(Movie movie, Handle data));
 // A second, independent movie over the same sample data. Its tracks are the same, properties begin
-// anew. Flag 1 makes it active; changed becomes 0.
+// anew; changed becomes 0.
 HOST_ROUTINE(0x030005, HostMovieFromHandle,
              Status(Movie* movie, Handle data, i16 flags, Bool8* changed));
-// Opens a movie file; flags as above, id 0 = the first movie. The file becomes the movie's default
+// Opens a movie file; id 0 = the first movie. The file becomes the movie's default
 // data reference.
 HOST_ROUTINE(0x030006, HostMovieFromDataRef,
              Status(Movie* movie, i16 flags, i16* id, Handle dataRef, FourCC refType));
@@ -65,6 +71,11 @@ HOST_ROUTINE(0x03000B, HostImportQuery316, Status(Movie movie, Handle* dataRef, 
 
 // ---- Time, playing, drawing ----
 
+// What the search for a movie's or a track's next time stops at.
+enum NextTimeFlags : u16 { kNextSample = 0x8001, kNextEdit = 0x8004, kNextPicture = 0x8010 };
+constexpr i16 kFullVolume = 0x100;
+constexpr Fixed kNormalRate = 0x10000;
+
 // Units a second.
 HOST_ROUTINE(0x03000C, HostTimeScale, i32(Movie movie));
 // Changes the scale and converts all times of the movie to it.
@@ -85,7 +96,7 @@ HOST_ROUTINE(0x030013, HostMovieGetRate, Fixed(Movie movie));
 HOST_ROUTINE(0x030014, HostMovieSetRate, void(Movie movie, Fixed rate));
 // The next time behind the given one (rate > 0) or before it (rate < 0) at which the picture of the
 // enabled visual tracks changes, and how long that picture stays. -1 and 0 when there is none; the
-// movie's end is no such time. Callers pass flags 0x8010 and the one type 'step'.
+// movie's end is no such time. Callers pass kNextPicture and the one type 'step'.
 HOST_ROUTINE(0x030015, HostMovieFindNextTime,
              void(Movie movie, u16 flags, i16 typeCount, const FourCC* types, i32 time, Fixed rate,
                   i32* next, i32* duration));
@@ -122,6 +133,12 @@ HOST_ROUTINE(0x030023, HostMoviePictureAt, PictureHandle(Movie movie, i32 time))
 
 // ---- Tracks of a movie ----
 
+enum TrackSearchFlag : u32 {
+  kTrackByMediaType = 1,       // 'vide', 'soun', 'text'
+  kTrackByCharacteristic = 2,  // as CallMediaHandlerHasCharacteristic takes it
+  kTrackEnabledOnly = 4,
+};
+
 // A new empty track behind the others, enabled. Its id is not used again.
 HOST_ROUTINE(0x030024, HostMovieAddTrack,
              Track(Movie movie, Fixed width, Fixed height, i16 volume));
@@ -133,9 +150,7 @@ HOST_ROUTINE(0x030026, HostMovieGetTrackCount, i32(Movie movie));
 HOST_ROUTINE(0x030027, HostMovieGetTrackAt, Track(Movie movie, i32 index));
 // The track with an id; 0 when there is none.
 HOST_ROUTINE(0x030028, HostMovieTrackById, Track(Movie movie, i32 id));
-// The index-th of the tracks that match; 0 = no more. Flag 1: code is a media type ('vide', 'soun',
-// 'text'); 2: a characteristic as CallMediaHandlerHasCharacteristic takes it; 4: enabled tracks
-// only.
+// The index-th of the tracks that match; 0 = no more. The flags say what the code is.
 HOST_ROUTINE(0x030029, HostMovieTrackWithCharacteristic,
              Track(Movie movie, i32 index, FourCC code, u32 flags));
 // Takes a span out of every track; what is behind it moves forward.

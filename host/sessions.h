@@ -20,24 +20,33 @@ struct EncodedFrameCallback {
   void* refCon;
   void* reserved;
 };
-// Flags 2 = done with the pixel buffer.
 using FrameReleaseProc = void (*)(void* refCon, u32 flags, void* sourceRefCon);
 struct FrameReleaseRecord {
+  enum Flag : u32 { kDoneWithBuffer = 2 };
+
   FrameReleaseProc proc;
   void* refCon;
 };
-// Flags 2 = done with the source data, 4 = there is a buffer.
 using DecodedFrameProc = void (*)(void* refCon, Status status, u32 flags, PixelBuffer buffer,
                                   i64 displayTime, i64 displayDuration, u32 validTimes,
                                   void* sourceRefCon);
 struct DecodedFrameCallback {
+  enum Flag : u32 { kDoneWithSource = 2, kHasBuffer = 4 };
+
   DecodedFrameProc proc;
   void* refCon;
 };
 
+enum ValidTime : u32 {
+  kValidDisplayTime = 1,
+  kValidDisplayDuration = 2,
+  kValidDecodeTime = 4,
+  kValidDecodeDuration = 8,
+  kValidDisplayOffset = 0x10,
+};
+
 // Callbacks run on the caller's thread, inside a call of the session; their records are copied.
-// Valid-time bits: 1 display time, 2 display duration, 4 decode time, 8 decode duration, 0x10
-// display offset. An unknown property class or id is -2195, a wrong size -2184.
+// An unknown property class or id is -2195, a wrong size -2184.
 
 // ---- Compression options ----
 
@@ -70,6 +79,8 @@ HOST_ROUTINE(0x2C0008, HostMultiPassStorageNew,
 HOST_ROUTINE(0x2C0009, HostMultiPassStorageRelease, void(MultiPassStorage storage));
 
 // ---- Compression session ----
+
+enum PassFlag : u32 { kPassDelivers = 1, kPassNeedsNoSource = 2, kPassCannotDeliverYet = 0x10 };
 
 // Opens the compressor (option 'imco', else the first of the type) for frames of that size;
 // sourceAttributes are 0.
@@ -105,12 +116,11 @@ HOST_ROUTINE(0x2C000E, HostCompressionSessionFrameTimesValue,
 HOST_ROUTINE(0x2C000F, HostCompressionSessionFrameTimes,
              Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
                     i64 until));
-// Flags of the first pass: 1 output pass, 2 no source frames needed, 0x10 an output pass may not
-// begin now.
+// Flags of the first pass.
 HOST_ROUTINE(0x2C0010, HostCompressionSessionFirstPassFlags,
              Status(CompressionSession session, u32 reserved, u32* passFlags));
-// Starts a pass; its encoded frames are delivered only with flag 1. A session without passes always
-// delivers.
+// Starts a pass; its encoded frames are delivered only with kPassDelivers. A session without passes
+// always delivers.
 HOST_ROUTINE(0x2C0011, HostCompressionSessionBeginPass,
              Status(CompressionSession session, u32 passFlags, u32 reserved));
 // Ends the pass.
@@ -136,6 +146,8 @@ HOST_ROUTINE(0x2C0018, HostFrameOptionsRelease, void(FrameOptions options));
 
 // They are valid in the callback, and longer when they are retained.
 
+enum EncodedFrameType : u16 { kEncodedKey = 1, kEncodedPredicted = 2, kEncodedReordered = 3 };
+
 // The compressed bytes.
 HOST_ROUTINE(0x2C0019, HostEncodedFrameData, void*(EncodedFrame frame));
 // Their number.
@@ -143,11 +155,11 @@ HOST_ROUTINE(0x2C001A, HostEncodedFrameSize, u32(EncodedFrame frame));
 // The session's description, which stays the session's; its dataSize is not that of the frame.
 HOST_ROUTINE(0x2C001B, HostEncodedFrameImageDesc,
              Status(EncodedFrame frame, ImageDescHandle* description));
-// Media sample flags, 1 = not a key frame.
+// Its SampleFlag bits (movies.h).
 HOST_ROUTINE(0x2C001C, HostEncodedFrameSampleFlags, u32(EncodedFrame frame));
-// 1 = key frame; 2 = predicted, 3 = reordered.
+// Its EncodedFrameType.
 HOST_ROUTINE(0x2C001D, HostEncodedFrameType, u16(EncodedFrame frame));
-// Valid-time bits of the frame.
+// Its ValidTime bits.
 HOST_ROUTINE(0x2C001E, HostEncodedFrameValidTimes, u32(EncodedFrame frame));
 // Decode duration in the time scale of the session; 0 when the source frame had none.
 HOST_ROUTINE(0x2C001F, HostEncodedFrameTime8Value, i64(EncodedFrame frame));
@@ -160,11 +172,12 @@ HOST_ROUTINE(0x2C0022, HostEncodedFrameRelease, void(EncodedFrame frame));
 
 // ---- Decompression session ----
 
+enum FieldMode : u32 { kDecodeSingleField = 1, kDecodeDeinterlaced = 3 };
+
 // New options.
 HOST_ROUTINE(0x2C0023, HostDecompressionOptionsNew,
              Status(KWAllocator allocator, DecompressionOptions* options));
-// Class 'idso', u32 values: 'acur' accuracy up to 1024, 'fiel' 1 for a single field or 3 to
-// deinterlace, 'apmd' aperture mode.
+// Class 'idso', u32 values: 'acur' accuracy up to 1024, 'fiel' a FieldMode, 'apmd' aperture mode.
 HOST_ROUTINE(0x2C0024, HostDecompressionOptionsSetProperty,
              Status(DecompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <utility>
+
 #include "host/keelwork.h"
 #include "host/routine.h"
 #include "host/types.h"
@@ -7,8 +10,13 @@
 // What sound components pass to one another, in native byte order. Sample rates and the rate
 // multiplier are unsigned 16.16; volume 0x100 = full.
 
-// Flag 0x4000: it is an ExtendedSoundBufferRecord. Flag 0x80 marks the description of an output.
 struct SoundBufferRecord {  // 28 bytes
+  enum Flag : u32 {
+    kDescribesOutput = 0x80,
+    kExtended = 0x4000,    // it is the base of an ExtendedSoundBufferRecord
+    kBackwards = 0x10000,  // the last frames are wanted first
+  };
+
   u32 flags;
   FourCC format;
   u16 channels, sampleSize;
@@ -16,8 +24,10 @@ struct SoundBufferRecord {  // 28 bytes
   u8* buffer;
   u32 reserved;
 };
-// extendedFlags say what is valid: 2 bufferSize, 4 the packet sizes, 16 the extensions.
 struct ExtendedSoundBufferRecord {  // 68 bytes
+  // Which members are valid.
+  enum ExtendedFlag : u32 { kHasBufferSize = 2, kHasPacketSizes = 4, kHasExtensions = 16 };
+
   SoundBufferRecord base;
   u32 recordSize, extendedFlags, bufferSize, packetCount;
   const u32* packetSizes;
@@ -25,6 +35,29 @@ struct ExtendedSoundBufferRecord {  // 68 bytes
   void* extensions;
   u32 extensionsSize, bufferFlags, bufferFlagsMask;
 };
+
+inline bool IsExtended(const SoundBufferRecord& sound) {
+  return sound.flags & SoundBufferRecord::kExtended;
+}
+
+// Where a record says how many bytes are left in its buffer; null when it doesn't.
+inline const u32* BytesLeftIn(const SoundBufferRecord& sound) {
+  if (!IsExtended(sound)) return nullptr;
+  const auto& extended = reinterpret_cast<const ExtendedSoundBufferRecord&>(sound);
+  return extended.extendedFlags & ExtendedSoundBufferRecord::kHasBufferSize ? &extended.bufferSize
+                                                                            : nullptr;
+}
+inline u32* BytesLeftIn(SoundBufferRecord& sound) {
+  return const_cast<u32*>(BytesLeftIn(std::as_const(sound)));
+}
+
+// A record's count may come from a file. This is no more than the whole packets in its buffer hold,
+// if it tells how large that is.
+inline u32 FramesIn(const SoundBufferRecord& sound, u32 packetFrames, u32 packetBytes) {
+  const u32* const bytes = BytesLeftIn(sound);
+  return bytes ? std::min(sound.sampleCount, *bytes / packetBytes * packetFrames)
+               : sound.sampleCount;
+}
 
 // Gives HostSoundConversionPull its input: stores the address of its own record; 0 = nothing now.
 using SoundSourceFillProc = Bool8 (*)(SoundBufferRecord** source, void* refCon);
@@ -56,6 +89,9 @@ struct PacketFormatInfo {  // 20 bytes on every build
   u16 samplesPerPacket, bytesPerPacket, bytesPerFrame, bytesPerSample, reserved;
 };
 struct StreamFormatRecord {  // 40 bytes on every build
+  // Of linear PCM.
+  enum FormatFlag : u32 { kFloat = 1, kBigEndian = 2, kSigned = 4, kPacked = 8 };
+
   f64 sampleRate;
   u32 format, formatFlags, bytesPerPacket, framesPerPacket, bytesPerFrame, channelsPerFrame,
       bitsPerChannel, reserved;
@@ -200,6 +236,8 @@ HOST_ROUTINE(0x2D000F, HostSoundDescriptionRemoveExtension,
 
 // ---- Older sound converter ----
 
+enum SoundPullFlag : u32 { kMoreSoundIsHeld = 2 };
+
 // Opens a converter between two formats, which it reads from format, channels, sampleSize and
 // sampleRate. -2004 when no 'sdec' or 'scom' component serves one of them.
 HOST_ROUTINE(0x2D0010, HostSoundConversionOpen,
@@ -226,7 +264,7 @@ HOST_ROUTINE(0x2D0015, HostSoundConversionRun,
              Status(SoundConverter converter, const void* input, u32 inputFrames, void* output,
                     u32* outputFrames, u32* outputBytes));
 // Fills the output, and calls fill whenever the input is used up. When fill has nothing it returns
-// what there is, and asks again at the next pull. Flag 2 = more output is held.
+// what there is, and asks again at the next pull.
 HOST_ROUTINE(0x2D0016, HostSoundConversionPull,
              Status(SoundConverter converter, SoundSourceFillProc fill, void* refCon, void* output,
                     u32 outputSize, u32* outputBytes, u32* outputFrames, u32* outputFlags));

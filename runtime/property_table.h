@@ -3,28 +3,10 @@
 #include <cstring>
 #include <ranges>
 
-#include "support/types.h"
+#include "host/component_calls.h"
 
-// A component's properties (selectors -11 to -13) are a table of these. Which error a size or a
-// flag brings, and in which order they are checked, is each component's own.
-
-// Also an entry of the list that the property 'pnfo' 'list' answers.
-struct Property {
-  enum Flag : u32 {
-    kSettableLater = 0x1,
-    kSettable = 0x2,
-    kReadableLater = 0x4,
-    kReadable = 0x8,
-    kCallerReleases = 0x20,
-    kKeelworkObject = 0x40,
-    kAnnounced = 0x100,  // to listeners
-    kReadWrite = kReadable | kSettable,
-  };
-
-  FourCC propertyClass, id, type;
-  u32 size, flags;
-};
-static_assert(sizeof(Property) == 20);
+// A component's properties (selectors -11 to -13) are a table of Property rows. Which error a size
+// or a flag brings, and in which order they are checked, is each component's own.
 
 // The row, or null. A table with more columns has rows that derive from Property.
 template <std::ranges::range Table>

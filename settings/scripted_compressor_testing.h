@@ -54,8 +54,10 @@ struct ScriptedCompressor {
   static ComponentResult GetInfo(Record*, CodecTraits* traits) {
     *traits = {.name = {8, 'S', 'c', 'r', 'i', 'p', 't', 'e', 'd'},
                .reserved32 = {},
-               .compressFlags = 0x980400,
-               .depthFlags = 0x68,
+               .compressFlags = CodecTraits::kMakesDifferenceFrames |
+                                CodecTraits::kCanReorderFrames | CodecTraits::kCanRunPasses |
+                                CodecTraits::kCanLimitDataRate,
+               .depthFlags = CodecTraits::kDepth8 | CodecTraits::kDepth24 | CodecTraits::kDepth32,
                .reserved52 = {}};
     return 0;
   }
@@ -78,12 +80,11 @@ struct ScriptedCompressor {
   }
   static ComponentResult PreCompress(Record*, FrameCompressRequest*) { return 0; }
   static ComponentResult Compress(Record*, FrameCompressRequest* request) {
-    constexpr u16 forceKeyFrame = 0x80;
-    asked.push_back({(request->callerFlags & forceKeyFrame) != 0,
+    asked.push_back({(request->callerFlags & FrameCompressRequest::kForceKeyFrame) != 0,
                      request->dataRate ? *request->dataRate : DataRateParams{}, request->progress});
     const Frame frame = script(asked.back());
     std::memset(request->data, frame.similarity, frame.size);
-    static_cast<ImageFormatDesc*>(*request->description)->dataSize = static_cast<i32>(frame.size);
+    DescriptionOf(request->description).dataSize = static_cast<i32>(frame.size);
     request->similarity = frame.similarity << 16;
     return frame.status;
   }

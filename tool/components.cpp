@@ -2,16 +2,14 @@
 #include <string>
 
 #include "host/component_calls.h"
+#include "host/length_prefixed.h"
 #include "host/memory.h"
 #include "support/code_text.h"
 #include "tool/commands.h"
 
 namespace {
 
-std::string NameText(Handle name) {
-  const u8* text = static_cast<const u8*>(*name);
-  return {text + 1, text + 1 + text[0]};
-}
+std::string NameText(Handle name) { return std::string(TextOf(static_cast<PString>(*name))); }
 
 }  // namespace
 

@@ -36,8 +36,7 @@ std::vector<u8> Compress(Picture& picture, u32 quality, Status* status) {
     *status = HostImageCompress(map, nullptr, 24, quality, 'jpeg', 0, nullptr, 0, 0, nullptr,
                                 nullptr, description.Get(), stream.data());
   }
-  if (*status == kSuccess)
-    stream.resize(static_cast<const ImageFormatDesc*>(*description.Get())->dataSize);
+  if (*status == kSuccess) stream.resize(DescriptionOf(description.Get()).dataSize);
   HostOffscreenRelease(source);
   return stream;
 }

@@ -22,7 +22,7 @@ class ScriptedSource {
            u32 flags = 0) {
     ExtendedSoundBufferRecord record{};
     record.base = {flags, format, channels, sampleSize, 48000u << 16, frames, nullptr, 0};
-    record.extendedFlags = 2;  // the size is valid, if the flags say that there is one
+    record.extendedFlags = ExtendedSoundBufferRecord::kHasBufferSize;  // if it is extended
     record.bufferSize = static_cast<u32>(bytes.size());
     buffers.push_back({record, std::vector<u8>(bytes)});
   }

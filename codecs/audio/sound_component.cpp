@@ -8,9 +8,6 @@
 namespace audio {
 namespace {
 
-// A 40-byte extension follows the record. None does behind a component's own.
-constexpr u32 kExtendedRecord = 0x4000;
-
 // Both zones must keep this much free for the rest of the sound chain.
 constexpr u32 kSharedReserve = 32000;
 constexpr u32 kCurrentReserve = 32768;
@@ -77,8 +74,7 @@ ComponentResult SoundComponent::PullSource() {
 }
 
 void SoundComponent::LimitHeldFrames(u32 packetFrames, u32 packetBytes) {
-  if (const u32* const bytes = BytesLeftIn(held))
-    held->sampleCount = std::min(held->sampleCount, *bytes / packetBytes * packetFrames);
+  held->sampleCount = FramesIn(*held, packetFrames, packetBytes);
 }
 
 ComponentResult SoundComponent::PassOn(SoundBufferRecord** record) {
@@ -95,7 +91,7 @@ ComponentResult SoundComponent::HandOut(u8* buffer, u32 frames, SoundBufferRecor
 
 ComponentResult SoundComponent::Accept(const SoundBufferRecord& requested) {
   output = requested;
-  output.flags &= ~kExtendedRecord;
+  output.flags &= ~SoundBufferRecord::kExtended;  // nothing follows a component's own record
   return 0;
 }
 
@@ -105,16 +101,9 @@ ComponentResult SoundComponent::Refuse(SoundBufferRecord** actual) {
 }
 
 void SoundComponent::DescribeOutput() {
-  output.flags = held->flags & ~kExtendedRecord;
+  output.flags = held->flags & ~SoundBufferRecord::kExtended;
   output.channels = held->channels;
   output.sampleRate = held->sampleRate;
-}
-
-u32* BytesLeftIn(SoundBufferRecord* record) {
-  constexpr u32 kHasBufferSize = 2;
-  if (!(record->flags & kExtendedRecord)) return nullptr;
-  auto* const extended = reinterpret_cast<ExtendedSoundBufferRecord*>(record);
-  return extended->extendedFlags & kHasBufferSize ? &extended->bufferSize : nullptr;
 }
 
 std::span<const u8> WaveChainBytes(const void* chain) {
@@ -153,14 +142,14 @@ ComponentResult ConverterSetOutput(SoundComponent* component, const SoundBufferR
 ComponentResult ConverterGetInfo(SoundComponent* component, u32 sourceId, FourCC type,
                                  void* value) {
   const ComponentResult result = component->GetInfo(type, value);
-  if (result != SoundComponent::kUnknownInfo || component->source == 0) return result;
+  if (result != kSoundInfoUnknown || component->source == 0) return result;
   return CallSoundComponentGetInfo(component->source, sourceId, type, value);
 }
 
 ComponentResult ConverterForwardSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
                                         const void* value) {
   const ComponentResult result = component->SetInfo(type, value);
-  if (result != SoundComponent::kUnknownInfo || component->source == 0) return result;
+  if (result != kSoundInfoUnknown || component->source == 0) return result;
   return CallSoundComponentSetInfo(component->source, sourceId, type, value);
 }
 

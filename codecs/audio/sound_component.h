@@ -32,10 +32,9 @@ class SoundComponent {
                                     SoundBufferRecord** actual) = 0;
   virtual ComponentResult SetSource(Instance source);
 
-  // Information types of its own; kUnknownInfo sends the call on to the source.
-  static constexpr ComponentResult kUnknownInfo = -231;
-  virtual ComponentResult GetInfo(FourCC, void*) { return kUnknownInfo; }
-  virtual ComponentResult SetInfo(FourCC, const void*) { return kUnknownInfo; }
+  // Information types of its own; kSoundInfoUnknown sends the call on to the source.
+  virtual ComponentResult GetInfo(FourCC, void*) { return kSoundInfoUnknown; }
+  virtual ComponentResult SetInfo(FourCC, const void*) { return kSoundInfoUnknown; }
 
   // The source was stopped: what comes next has nothing to do with the sound before.
   virtual void Reset() {}
@@ -51,8 +50,7 @@ class SoundComponent {
   ComponentResult SourceSetRequestOutput(Instance source);
   // Pulls the source's next record into held, which stays null when there is none.
   ComponentResult PullSource();
-  // The held record's count may come from a file. Lowers it to the whole packets in the buffer, if
-  // the record tells how large that is.
+  // Lowers the held record's count to what its buffer holds.
   void LimitHeldFrames(u32 packetFrames, u32 packetBytes);
   // Hands out the held record itself: a sound that needs no conversion, or its end.
   ComponentResult PassOn(SoundBufferRecord** record);
@@ -63,9 +61,6 @@ class SoundComponent {
   // Takes over the held record's flags, channels and rate.
   void DescribeOutput();
 };
-
-// Where a record says how many bytes are left in its buffer; null when it doesn't.
-u32* BytesLeftIn(SoundBufferRecord* record);
 
 // The bytes behind the pointer of a 'wave' setting, which has no length: those of its handle, or as
 // many as any chain may have.

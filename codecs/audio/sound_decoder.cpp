@@ -26,9 +26,8 @@ ComponentResult SoundDecoder::GetSourceData(SoundBufferRecord** record) {
   const u32 bytes = packets * packet_.bytesPerFrame;
 
   // A source that plays backwards wants the last frames first; the rest stays where it is.
-  constexpr u32 kTakeFromEnd = 0x10000;
   const u8* from = held->buffer;
-  if (held->flags & kTakeFromEnd)
+  if (held->flags & SoundBufferRecord::kBackwards)
     from += (heldPackets - packets) * packet_.bytesPerFrame;
   else
     held->buffer += bytes;
@@ -50,7 +49,7 @@ ComponentResult SoundDecoder::SetOutput(const SoundBufferRecord& requested,
 }
 
 ComponentResult SoundDecoder::GetInfo(FourCC type, void* value) {
-  if (type != 'cmfa') return kUnknownInfo;
+  if (type != 'cmfa') return kSoundInfoUnknown;
   *static_cast<PacketFormatInfo*>(value) = packet_;
   return 0;
 }

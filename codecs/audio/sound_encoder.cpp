@@ -111,7 +111,7 @@ ComponentResult SoundEncoder::SetOutput(const SoundBufferRecord& requested,
 }
 
 ComponentResult SoundEncoder::GetInfo(FourCC type, void* value) {
-  if (type != 'cmfa') return kUnknownInfo;
+  if (type != 'cmfa') return kSoundInfoUnknown;
   // Bytes a frame depend on the channels, which the caller knows.
   auto& info = *static_cast<PacketFormatInfo*>(value);
   info.recordSize = std::min<u32>(info.recordSize, sizeof info);

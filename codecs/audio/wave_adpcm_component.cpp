@@ -21,7 +21,7 @@ class BlockDecoder : public SoundDecoder {
   }
 
   ComponentResult SetInfo(FourCC type, const void* value) override {
-    if (type != 'wave') return kUnknownInfo;
+    if (type != 'wave') return kSoundInfoUnknown;
     return ReadWaveChain(WaveChainBytes(value), code, ShortAtom::kEndsChain,
                          [this](const AtomView& atom) -> Status {
                            return atom.type == code ? UseRecord(atom.data) : kSuccess;

@@ -46,7 +46,7 @@ class WideEncoder final : public SoundEncoder {
       case 'optd':
         return 0;  // there is no dialog yet; its outcome would not be told either
       default:
-        return kUnknownInfo;
+        return kSoundInfoUnknown;
     }
   }
 
@@ -91,7 +91,7 @@ class WideDecoder final : public SoundDecoder {
       Locked([&] { scale_ = *static_cast<const FloatScaleRecord*>(value); });
       return 0;
     }
-    return kUnknownInfo;
+    return kSoundInfoUnknown;
   }
 
  private:

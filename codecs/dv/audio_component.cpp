@@ -58,13 +58,13 @@ class AudioDecompressor final : public audio::SoundComponent {
   }
 
   ComponentResult GetInfo(FourCC type, void* value) override {
-    if (type != 'cmfa') return kUnknownInfo;
+    if (type != 'cmfa') return kSoundInfoUnknown;
     *static_cast<PacketFormatInfo*>(value) = packet_;
     return kSuccess;
   }
 
   ComponentResult SetInfo(FourCC type, const void* value) override {
-    if (type != 'cmfa') return kUnknownInfo;
+    if (type != 'cmfa') return kSoundInfoUnknown;
     HostRuntimeLockAcquire(lock_);
     const ScopeExit release([this] { HostRuntimeLockRelease(lock_); });
     packet_ = *static_cast<const PacketFormatInfo*>(value);
@@ -76,7 +76,7 @@ class AudioDecompressor final : public audio::SoundComponent {
   // Answers how many samples of each channel it gave: none when the held record ends too early.
   u32 DecodeNextFrame() {
     // A plain record holds a frame as long as it counts samples.
-    u32* const bytesLeft = audio::BytesLeftIn(held);
+    u32* const bytesLeft = BytesLeftIn(*held);
     const std::size_t available = bytesLeft ? *bytesLeft : FrameBytes(System::k625x50);
     const auto decoded = DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_);
     if (!decoded) {

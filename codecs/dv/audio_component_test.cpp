@@ -4,7 +4,7 @@
 namespace dv {
 namespace {
 
-constexpr u32 kExtended = 0x4000;
+constexpr u32 kExtended = SoundBufferRecord::kExtended;
 
 using Samples = std::vector<i16>;
 

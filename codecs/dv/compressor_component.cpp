@@ -242,10 +242,9 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   request->scaledWidth = WidthOf(wanted);
   request->scaledHeight = HeightOf(wanted, system);
 
-  constexpr u32 kScaleSource = 0x800000;
   BandCapabilities& capabilities = *request->capabilities;
   capabilities.bandHeight = capabilities.bandIncrement = static_cast<i16>(request->scaledHeight);
-  capabilities.flags = isGiven(wanted) ? 0 : kScaleSource;
+  capabilities.flags = isGiven(wanted) ? 0u : BandCapabilities::kScaleSource;
 
   const FourCC format = FormatOf(request->source);
   request->preferredFormat = isGiven(wanted) && SourceFormatOf(format) ? format : 32;

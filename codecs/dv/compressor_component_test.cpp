@@ -52,7 +52,7 @@ class DvCompressor : public HostTest {
     ASSERT_EQ(HostComponentOpenDefaultOut('imco', codecType, &codec_), kSuccess);
   }
 
-  ImageFormatDesc& Description() { return *static_cast<ImageFormatDesc*>(*description_.Get()); }
+  ImageFormatDesc& Description() { return DescriptionOf(description_.Get()); }
 
   // What the component wants of a source like this.
   FrameCompressRequest PreCompress(PixMap source) {

@@ -113,11 +113,10 @@ ComponentResult Preflight(Decompressor* decompressor, BandDecompressRequest* req
   BandCapabilities& capabilities = *request->capabilities;
   capabilities.wantedDepth = capabilities.extraWidth = capabilities.extraHeight = 0;
   capabilities.bandHeight = capabilities.bandIncrement = height;
-  capabilities.flags = 0x00832001;
+  capabilities.flags = BandCapabilities::kDrawsScaled | BandCapabilities::kDvHints;
 
-  constexpr u32 kMustBuffer = 0x100;
   const PixMapExtension* const extension = request->destination.extension;
-  decompressor->alwaysBuffers = extension && (extension->flags & kMustBuffer);
+  decompressor->alwaysBuffers = extension && (extension->flags & PixMapExtension::kMustBuffer);
 
   if (!decompressor->formats.Start()) return kOutOfMemory;
   for (const FourCC format : {'2vuy', 'yuvs', 'v408', 'r408'}) decompressor->formats.Add(format);
@@ -140,10 +139,9 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
                            static_cast<u16>(area.bottom - area.top), format};
   FrameRecordOf<FrameRecord>(draw) = record;
 
-  constexpr u32 kNewDestination = 0x4 | 0x400 | 0x800;
   std::optional<Decoder>& decoder = decompressor->decoder;
   if (!decoder || decompressor->destinationFormat != format ||
-      (request->conditionFlags & kNewDestination)) {
+      (request->conditionFlags & BandDecompressRequest::kNewFormat)) {
     decompressor->destinationFormat = format;
     decoder.emplace(decompressor->OwnVariant(), PixelFormatOf(format).value_or(PixelFormat::k2vuy),
                     decompressor->size, decompressor->gamma / f64{kOne});

@@ -3,6 +3,7 @@
 #include "codecs/dv/decoder/line_blend.h"
 #include "codecs/dv/libdv_testing.h"
 #include "codecs/frame_feeder_testing.h"
+#include "host/length_prefixed.h"
 
 namespace dv {
 namespace {
@@ -215,7 +216,7 @@ TEST_F(DvDecompressor, DescribesItsVariant) {
     EXPECT_EQ(size, c.size);
     CodecTraits traits{};
     EXPECT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
-    EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]), c.name);
+    EXPECT_EQ(TextOf(traits.name), c.name);
     for (const FourCC other : {'dvc ', 'dvcp', 'dvpp'}) {
       Description().codecType = other;
       Bool8 equivalent = 2;

@@ -47,7 +47,7 @@ ComponentResult Preflight(Decompressor* decompressor, BandDecompressRequest* req
   FourCC format = FormatOf(request->destination);
   if (format == pixels::kIndexed) {
     if (decompressor->lookup.Update() == kSuccess)
-      capabilities.flags |= kHasColourLookup | 0x200;
+      capabilities.flags |= BandCapabilities::kHasColourLookup | BandCapabilities::kFlicLookupHint;
     else
       format = pixels::kBgra;
   }

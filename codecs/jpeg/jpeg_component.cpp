@@ -177,8 +177,8 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   jpeg::BandRequest band{};
   band.source = {*format, rows.first, rows.rowBytes, description.width,
                  request->stopLine - request->startLine};
-  band.firstBand = request->conditionFlags & kFirstBand;
-  band.lastBand = request->conditionFlags & kLastBand;
+  band.firstBand = request->conditionFlags & FrameCompressRequest::kFirstBand;
+  band.lastBand = request->conditionFlags & FrameCompressRequest::kLastBand;
   band.frameHeight = description.height;
   band.gray = description.depth == kGrayDepth;
   band.quality = std::min(request->spatialQuality, 1024u);

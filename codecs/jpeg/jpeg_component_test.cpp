@@ -8,6 +8,7 @@
 #include "host/component_call.h"
 #include "host/image_codec_calls.h"
 #include "host/images.h"
+#include "host/length_prefixed.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
 #include "standin/host_testing.h"
@@ -58,9 +59,7 @@ class JpegComponent : public HostTest {
     return std::span(frame_).first(Description().dataSize);
   }
 
-  const ImageFormatDesc& Description() const {
-    return *static_cast<const ImageFormatDesc*>(*description_.Get());
-  }
+  const ImageFormatDesc& Description() const { return DescriptionOf(description_.Get()); }
 
   u8 pixels_[4 * kWidth * kHeight]{};
   Offscreen source_ = nullptr;
@@ -159,7 +158,7 @@ TEST_F(JpegComponent, ReadsBandsWhereTheyLie) {
       EXPECT_TRUE(frame == expected);
 
       if (c.format == 40) {
-        static_cast<ImageFormatDesc*>(*description_.Get())->depth = 24;
+        DescriptionOf(description_.Get()).depth = 24;
         EXPECT_EQ(CallImageCodecBandCompress(codec, &request), kBadParameter) << "8-bit colour";
       }
       HostComponentCloseInstance(codec);
@@ -323,7 +322,7 @@ TEST_F(JpegComponent, AnswersForItsSubtype) {
                                    {'dmb1', "Motion JPEG A as 'dmb1'"}}) {
     CodecTraits traits;
     EXPECT_EQ(HostCodecGetName(&traits, type, 0), kSuccess);
-    EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]), name);
+    EXPECT_EQ(TextOf(traits.name), name);
   }
 }
 

@@ -16,7 +16,8 @@ struct Decompressor : BandDecompressor {
 ComponentResult Open(Decompressor*, Instance self) {
   const ComponentResult result = OpenBandDecompressor<Decompressor>(nullptr, self);
   if (result != kSuccess) return result;
-  for (const FourCC format : {kR408, kV408}) RegisterPixelFormat(format, 128, 32, 0x00023333);
+  for (const FourCC format : {kR408, kV408})
+    RegisterPixelFormat(format, PixelFormatRegistration::kAlpha, 32, 0x00023333);
   return kSuccess;
 }
 

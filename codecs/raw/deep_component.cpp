@@ -17,10 +17,11 @@ struct Decompressor : BandDecompressor {
 ComponentResult Open(Decompressor*, Instance self) {
   const ComponentResult result = OpenBandDecompressor<Decompressor>(nullptr, self);
   if (result != kSuccess) return result;
-  RegisterPixelFormat(kArgb16, 128, 64);
+  RegisterPixelFormat(kArgb16, PixelFormatRegistration::kAlpha, 64);
   RegisterPixelFormat(kRgb16, 0, 48);
-  RegisterPixelFormat(kGrayAlpha16, 64 | 128, 32);
-  RegisterPixelFormat(kGray16, 64, 16);
+  RegisterPixelFormat(kGrayAlpha16,
+                      PixelFormatRegistration::kGray | PixelFormatRegistration::kAlpha, 32);
+  RegisterPixelFormat(kGray16, PixelFormatRegistration::kGray, 16);
   return kSuccess;
 }
 
@@ -35,8 +36,9 @@ ComponentResult GetCodecInfo(Decompressor* decompressor, CodecTraits* traits) {
 
 // The codec draws a scaled picture itself when nothing but scaling is asked for, and not mirrored.
 bool IsScaled(const BandDecompressRequest& request) {
-  return (request.matrixKind == 2 || request.matrixKind == 3) && request.transform->m[0][0] > 0 &&
-         request.transform->m[1][1] > 0;
+  return (request.matrixKind == BandDecompressRequest::kScaled ||
+          request.matrixKind == BandDecompressRequest::kScaledAndMoved) &&
+         request.transform->m[0][0] > 0 && request.transform->m[1][1] > 0;
 }
 
 // 8-bit gray is also named by its depth alone, where the picture has no table but the standard one.
@@ -51,9 +53,9 @@ ComponentResult Preflight(Decompressor* decompressor, BandDecompressRequest* req
   capabilities.bandHeight = capabilities.bandIncrement = 1;
   capabilities.wantedDepth = 0;
   capabilities.extraWidth = capabilities.extraHeight = 0;
-  if (request->mask) capabilities.flags |= kDrawsMasked;
-  if (IsScaled(*request)) capabilities.flags |= kDrawsScaled;
-  if (request->dataLoad.proc) capabilities.flags |= kLoadsInPieces;
+  if (request->mask) capabilities.flags |= BandCapabilities::kDrawsMasked;
+  if (IsScaled(*request)) capabilities.flags |= BandCapabilities::kDrawsScaled;
+  if (request->dataLoad.proc) capabilities.flags |= BandCapabilities::kLoadsInPieces;
 
   const FourCC source = decompressor->subtype, destination = FormatOf(request->destination);
   WantedFormats& formats = decompressor->formats;
@@ -83,7 +85,7 @@ ComponentResult Preflight(Decompressor* decompressor, BandDecompressRequest* req
 ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* request,
                           BandDrawRecord* draw, u32) {
   DeepBand& band = FrameRecordOf<DeepBand>(draw);
-  if (request->conditionFlags & kFirstBand) {
+  if (request->conditionFlags & BandDecompressRequest::kFirstBand) {
     const ImageFormatDesc& description = DescriptionOf(request->description);
     Picture picture{decompressor->subtype, description.width, description.height, 0};
     if (picture.height > 0) picture.rowBytes = description.dataSize / picture.height;
@@ -97,7 +99,7 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
   const PixMap& map = request->destination;
   const Rect& place = request->destinationRect;
   band.format = FormatOf(map);
-  band.dithered = (request->transferMode & kDithered) != 0;
+  band.dithered = (request->transferMode & kDitherMode) != 0;
   band.mask = {};
   if (const BitMap* mask = request->mask) {
     band.mask = {static_cast<const u8*>(mask->base), mask->rowBytes, mask->bounds.top,

@@ -39,7 +39,7 @@ ComponentResult NewImageBuffer(BandDecompressor* decompressor, BandDecompressReq
   void* block = HostBlockNew(static_cast<u32>(rowBytes * picture.height));
   if (!block) return kOutOfMemory;
   map.base = block;
-  map.rowBytes = static_cast<i16>((map.rowBytes & 0x8000) | rowBytes);  // the bit marks pixel maps
+  map.rowBytes = static_cast<i16>((map.rowBytes & PixMap::kIsPixelMap) | rowBytes);
   map.reserved18 = map.flags = 0;
   map.horizontalResolution = map.verticalResolution = 0;
   return kSuccess;

@@ -5,7 +5,6 @@
 // What the decompressors of raw pictures have in common.
 namespace raw {
 
-// flags: 64 gray, 128 alpha.
 void RegisterPixelFormat(FourCC format, u32 flags, i16 bitsPerPixel, Fixed gammaLevel = 0);
 
 // Selector 8: the bytes of a frame without padding.

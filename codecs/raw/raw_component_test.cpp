@@ -1,5 +1,6 @@
 #include "codecs/decompressor_testing.h"
 #include "codecs/raw/format.h"
+#include "host/length_prefixed.h"
 
 namespace raw {
 namespace {
@@ -102,7 +103,7 @@ TEST_F(RawComponents, DrawScaledAndMaskedBandsThemselves) {
   EXPECT_EQ(capabilities_.flags, 1u | 2u);
   request_.conditionFlags = 0;
   EXPECT_EQ(Draw(frame), kBadParameter) << "no first band came before";
-  request_.conditionFlags = kFirstBand;
+  request_.conditionFlags = BandDecompressRequest::kFirstBand;
   ASSERT_EQ(Draw(frame), kSuccess);
   for (std::size_t i = 0; i < pixels.size(); ++i) {
     const u8 drawn = i % 4 == 3 ? 0xFF : 0x55;
@@ -152,8 +153,7 @@ TEST_F(RawComponents, SpeakForTheBaseCodec) {
   Open('v408', 4, 4);
   CodecTraits traits{};
   EXPECT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
-  EXPECT_EQ(std::string(traits.name + 1, traits.name + 1 + traits.name[0]),
-            "4:4:4:4 Component Video (UYVA)");
+  EXPECT_EQ(TextOf(traits.name), "4:4:4:4 Component Video (UYVA)");
   EXPECT_EQ(CallComponentCanDo(codec_, 516), 1);
   EXPECT_EQ(CallComponentCanDo(codec_, -6), 1) << "the base codec's answer";
   EXPECT_EQ(CallComponentCanDo(codec_, 9), 0);

@@ -27,7 +27,7 @@ ComponentResult RgbuBegin(RgbuTranscoderGlobals* transcoder, ImageDescHandle sou
   if (const Status status =
           CopyDescription(source, spec.subtype == 'raw ' ? 'WRAW' : 'raw ', target))
     return status;
-  const auto& description = *static_cast<const ImageFormatDesc*>(*source);
+  const auto& description = DescriptionOf(source);
   transcoder->layout = {description.width, description.height, description.depth};
   return kSuccess;
 }

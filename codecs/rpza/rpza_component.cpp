@@ -113,8 +113,9 @@ Status CompressBlockRows(CompressedFrame& frame, const FrameCompressRequest& req
   }
   if (strip.previous.first) {
     const u8 similarity = Similarity(skipped, blocksAcross * blockRows);
-    frame.similarity =
-        request.conditionFlags & kFirstBand ? similarity : (frame.similarity + similarity) >> 1;
+    frame.similarity = request.conditionFlags & FrameCompressRequest::kFirstBand
+                           ? similarity
+                           : (frame.similarity + similarity) >> 1;
   }
   return kSuccess;
 }
@@ -127,7 +128,7 @@ Status CompressBand(CompressedFrame& frame, const FrameCompressRequest& request)
   const int largestRow = blocksAcross * kLargestBlockBytes;
   if (FlushBufferIsBelow(request, largestRow)) return kBufferTooSmall;
 
-  const bool firstBand = request.conditionFlags & kFirstBand;
+  const bool firstBand = request.conditionFlags & FrameCompressRequest::kFirstBand;
   if (firstBand) frame = {};
   const std::size_t largestFrame =
       frame.size + kHeaderBytes + static_cast<std::size_t>(largestRow) * blockRows;
@@ -149,7 +150,7 @@ ComponentResult BandCompress(Codec* codec, FrameCompressRequest* request) {
   Status status = progress.Open();
   if (status == kSuccess) status = CompressBand(frame, *request);
   ReportFrame(*request, frame.size, frame.similarity);
-  if (request->conditionFlags & kLastBand) frame.similarity = 0;
+  if (request->conditionFlags & FrameCompressRequest::kLastBand) frame.similarity = 0;
   const Status closing = progress.Close();
   return closing ? closing : status;
 }
@@ -183,10 +184,6 @@ ComponentResult IsDescriptionEquivalent(Codec*, ImageDescHandle, u8* equivalent)
 
 // ---- Decompressing ----
 
-constexpr u8 kDoubled = 0x80;           // in the matrix flags of a request
-constexpr u8 kNotByCodec = 0x40;        // beside it: the codec must not offer to double
-constexpr u32 kNewDestination = 0xA0C;  // in its condition flags
-
 // What the host keeps from a frame's first band to its last.
 struct Band {
   FrameData data;
@@ -203,12 +200,13 @@ ComponentResult Preflight(Codec* codec, BandDecompressRequest* request) {
   capabilities.wantedDepth = 0;
   const PixMap& destination = request->destination;
   if (destination.pixelSize == 8 &&
-      (request->transferMode != kDithered || request->accuracy <= 512)) {
+      (request->transferMode != kDitherMode || request->accuracy <= 512)) {
     codec->lookup.Update();  // when it fails, begin band tries again
-    capabilities.flags |= kHasColourLookup;
+    capabilities.flags |= BandCapabilities::kHasColourLookup;
   }
-  if ((request->matrixFlags & (kDoubled | kNotByCodec)) == kDoubled)
-    capabilities.flags |= kDrawsScaled;
+  if ((request->matrixFlags & BandDecompressRequest::kDoubled) &&
+      !(request->matrixFlags & BandDecompressRequest::kNotByCodec))
+    capabilities.flags |= BandCapabilities::kDrawsScaled;
 
   WantedFormats& formats = codec->formats;
   if (!formats.Start()) return kOutOfMemory;
@@ -233,7 +231,7 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
                   Band& band) {
   band = {};
   band.blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
-  band.scale = request.matrixFlags & kDoubled ? 2 : 1;
+  band.scale = request.matrixFlags & BandDecompressRequest::kDoubled ? 2 : 1;
   band.data = FrameData(draw.data, static_cast<std::size_t>(std::max(request.bufferSize, 0)),
                         {draw.dataLoad.proc, draw.dataLoad.refCon});
   Header header;
@@ -243,7 +241,7 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
   const Decoder decode = FindDecoder(format, band.scale == 2);
   if (!decode) return kCodecCannotDo;
   if (format == pixels::kIndexed) {
-    if (request.conditionFlags & kNewDestination || !codec.lookup.Table())
+    if (request.conditionFlags & BandDecompressRequest::kNewColours || !codec.lookup.Table())
       if (const Status status = codec.lookup.Update()) return status;
     if (!codec.lookup.Table()) return kCodecCannotDo;
   }
@@ -257,7 +255,7 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
 ComponentResult BeginBand(Codec* codec, BandDecompressRequest* request, BandDrawRecord* draw, u32) {
   Band& band = FrameRecordOf<Band>(draw);
   if (request->stopLine <= request->startLine) return kBadParameter;
-  if (request->conditionFlags & kFirstBand)
+  if (request->conditionFlags & BandDecompressRequest::kFirstBand)
     if (const Status status = BeginFrame(*codec, *request, *draw, band)) return status;
   if (!band.decode) return kBadParameter;  // the frame was never begun, or was refused
   draw->data = band.data.Position();

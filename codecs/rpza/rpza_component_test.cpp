@@ -32,7 +32,7 @@ class RpzaCompressor : public HostTest {
     HostTest::TearDown();
   }
 
-  ImageFormatDesc& Description() { return *static_cast<ImageFormatDesc*>(*description_.Get()); }
+  ImageFormatDesc& Description() { return DescriptionOf(description_.Get()); }
 
   // A frame of 16-bit pixels, to be compressed as one key frame.
   void SetSource(Bytes& pixels, i16 width, i16 height) {
@@ -284,7 +284,7 @@ TEST_F(RpzaDecompressor, DrawsBandsPartsAndDoubledPictures) {
   // A first band below the top: the rows above it are passed over.
   Bytes below(18 * 16 * 2, 99);
   request_.destination = MapOf(below, 16, 18, 16);
-  request_.conditionFlags = kFirstBand;
+  request_.conditionFlags = BandDecompressRequest::kFirstBand;
   StartFrame(frame);
   EXPECT_EQ(DrawBand(), kSuccess);
   EXPECT_EQ(block(below, 18, 0, 7), 99);
@@ -331,7 +331,7 @@ TEST_F(RpzaDecompressor, RefusesWhatItCannotDraw) {
   StartFrame(frame);
   request_.conditionFlags = 0;
   EXPECT_EQ(DrawBand(), kBadParameter) << "no first band came before";
-  request_.conditionFlags = kFirstBand;
+  request_.conditionFlags = BandDecompressRequest::kFirstBand;
   StartFrame(cut);
   EXPECT_EQ(DrawBand(), kDamagedData);
   StartFrame(frame);

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "host/image_records.h"
 #include "host/length_prefixed.h"
 #include "host/resources.h"
 
@@ -11,15 +12,16 @@ namespace {
 
 constexpr i16 kNames = -19071, kAnyColours = 3, kAnyGrays = 4;
 
+using enum CodecTraits::DepthFlag;
+
 struct Depth {
   u32 flag, depth;
   i16 name;
 };
 constexpr Depth kDepths[] = {
-    {0x1, 1, 5},     {0x100, 34, 6}, {0x2, 2, 7},    {0x200, 36, 8}, {0x4, 4, 9},
-    {0x400, 40, 10}, {0x8, 8, 11},   {0x10, 16, 12}, {0x40, 24, 13}, {0x20, 32, 14},
+    {kDepth1, 1, 5},  {kGray2, 34, 6},  {kDepth2, 2, 7},    {kGray4, 36, 8},    {kDepth4, 4, 9},
+    {kGray8, 40, 10}, {kDepth8, 8, 11}, {kDepth16, 16, 12}, {kDepth24, 24, 13}, {kDepth32, 32, 14},
 };
-constexpr u32 kColourDepths = 0x7E, kGrayDepths = 0x701;
 
 }  // namespace
 

@@ -74,7 +74,7 @@ ComponentResult CompressImage(Settings* settings, PixMapHandle source, const Rec
                                0, nullptr, ProgressArgument(*settings), made.Get(), *bytes.Get());
     HostHandleUnlock(bytes.Get());
     if (status != kSuccess) return status;
-    HostHandleResize(bytes.Get(), static_cast<ImageFormatDesc*>(*made.Get())->dataSize);
+    HostHandleResize(bytes.Get(), DescriptionOf(made.Get()).dataSize);
     *description = made.Take();
     *data = bytes.Take();
     return 0;

@@ -62,7 +62,7 @@ TEST_F(ImageCompression, GivesTheDataAndTheirDescription) {
   ScriptedCompressor::script = [](const auto&) { return ScriptedCompressor::Frame{.size = 123}; };
   EXPECT_EQ(Compress(NewPixels(32)), 0);
   EXPECT_EQ(HandleBytes(data_.Get()).size(), 123u);
-  const auto& description = *static_cast<ImageFormatDesc*>(*description_.Get());
+  const auto& description = DescriptionOf(description_.Get());
   EXPECT_EQ(description.codecType, u32{'test'});
   EXPECT_EQ(description.width, 16);
   EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>({1, 2, 3}));

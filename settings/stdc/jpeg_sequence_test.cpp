@@ -33,7 +33,7 @@ TEST_F(JpegSequence, CompressesMovingPictures) {
     ASSERT_EQ(
         CallStdCompressionSequenceFrame(settings_, source, nullptr, &data, &size, &difference), 0);
     EXPECT_EQ(difference, 0);
-    EXPECT_EQ(static_cast<i32>(size), static_cast<ImageFormatDesc*>(*description)->dataSize);
+    EXPECT_EQ(static_cast<i32>(size), DescriptionOf(description).dataSize);
 
     const DecodedJpeg decoded = DecodeJpeg(HandleBytes(data).first(size));
     ASSERT_EQ(decoded.complaint, "");

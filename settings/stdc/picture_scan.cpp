@@ -16,7 +16,7 @@ PictureScan& CurrentScan() { return *static_cast<PictureScan*>(HostPortGetDrawPr
 void ScanBits(const PixMap* bits, const Rect*, const Rect*, i16, RegionHandle) {
   if (!bits) return;
   PictureScan& scan = CurrentScan();
-  const bool isPixelMap = bits->rowBytes & 0x8000;
+  const bool isPixelMap = bits->rowBytes & PixMap::kIsPixelMap;
   if (!isPixelMap) {
     if (scan.traits.depth == 0) scan.traits.depth = 1;
     return;
@@ -37,7 +37,7 @@ void ScanBits(const PixMap* bits, const Rect*, const Rect*, i16, RegionHandle) {
 void ScanCompressed(ImageSource source) {
   ImageDescHandle handle = nullptr;
   if (HostImageGetCompressedInfo(source, &handle) != kSuccess) return;
-  const ImageFormatDesc description = *static_cast<ImageFormatDesc*>(*handle);
+  const ImageFormatDesc description = DescriptionOf(handle);
   const bool gray = description.depth > kGrayDepths;
   const i16 depth = static_cast<i16>(gray ? description.depth - kGrayDepths : description.depth);
 

@@ -7,12 +7,12 @@
 namespace stdc {
 
 void PlayerButtonHit(i16 index) {
-  constexpr i16 kTexts = -19068, kPlayText = 59;
+  constexpr i16 kTexts = -19068;
   const Instance player = HostComponentOpenDefault('play', 0x00737464);
   if (!player) return;
   u8 text[256];
   HostGetIndexedString(text, kTexts, index);
-  CallPlayerAction(player, kPlayText, NewHandle({text + 1, text[0]}).Get());
+  CallPlayerAction(player, kPlayerText, NewHandle({text + 1, text[0]}).Get());
   HostComponentCloseInstance(player);
 }
 

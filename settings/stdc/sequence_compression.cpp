@@ -14,9 +14,7 @@ namespace stdc {
 
 namespace {
 
-constexpr u32 kForceKeyFrame = 0x80;  // of the host's frame flags
-constexpr u8 kSameAsBefore = 255;     // a similarity
-constexpr i16 kAllDone = 3;           // both bits of a CodecCompletionProc
+constexpr u8 kSameAsBefore = 255;  // a similarity
 
 ComponentResult EnsureSequenceSettings(Settings* settings, PixMapHandle source) {
   if (!SettingsMissing(*settings, true)) return 0;
@@ -62,15 +60,15 @@ Status StartCompression(FrameRequest& frame) {
   HostHandleLock(data);
   return HostSequenceCompressFrame(
       settings.sequence.id, frame.source, &frame.area,
-      settings.compressionFlags | (frame.forcedKey ? kForceKeyFrame : 0), *data, &frame.size,
-      &frame.similarity, frame.client.proc ? &frame.completion : nullptr);
+      settings.compressionFlags | (frame.forcedKey ? FrameCompressRequest::kForceKeyFrame : 0),
+      *data, &frame.size, &frame.similarity, frame.client.proc ? &frame.completion : nullptr);
 }
 
 void CompressAsKeyFrame(FrameRequest& frame) {
   frame.forcedKey = true;
   const bool awaited = !frame.client.proc;  // a completed request may be another frame's already
   const Status status = StartCompression(frame);
-  if (awaited || status != kSuccess) FrameDone(status, kAllDone, &frame);
+  if (awaited || status != kSuccess) FrameDone(status, CodecCompletionRecord::kAllDone, &frame);
 }
 
 void ClearAnswers(FrameRequest& frame) {
@@ -93,7 +91,7 @@ void FinishFrame(FrameRequest& frame) {
   const CodecCompletionRecord client = frame.client;
   const Status result = frame.result;
   sequence.frameBusy = false;
-  if (client.proc) client.proc(result, kAllDone, client.refCon);
+  if (client.proc) client.proc(result, CodecCompletionRecord::kAllDone, client.refCon);
 }
 
 // The host calls this once for the source and once for the destination, or once for both.
@@ -101,7 +99,7 @@ void FrameDone(Status status, i16 done, void* request) {
   FrameRequest& frame = *static_cast<FrameRequest*>(request);
   if (frame.result == kSuccess) frame.result = status;
   frame.done |= done;
-  if ((frame.done & kAllDone) != kAllDone) return;
+  if ((frame.done & CodecCompletionRecord::kAllDone) != CodecCompletionRecord::kAllDone) return;
   if (frame.result != kSuccess) return FinishFrame(frame);
 
   const Settings& settings = *frame.owner;
@@ -208,7 +206,7 @@ ComponentResult CompressFrameAsync(Settings* settings, PixMapHandle source, cons
   if (const Status status = ControlDataRate(*settings, frame)) return status;
 
   if (!frame.client.proc) {
-    FrameDone(StartCompression(frame), kAllDone, &frame);
+    FrameDone(StartCompression(frame), CodecCompletionRecord::kAllDone, &frame);
     return frame.result;
   }
   sequence.frameBusy = true;

@@ -27,12 +27,6 @@ enum Template : i16 {
   kMultiPass = 18,
 };
 
-enum Capabilities : u32 {
-  kCanReorderFrames = 0x80000,
-  kCanRunPasses = 0x100000,
-  kCanLimitDataRate = 0x800000,
-};
-
 std::string ReadString(i16 list, i16 index) {
   u8 text[256];
   HostGetIndexedString(text, list, index);
@@ -82,15 +76,16 @@ std::string Summarise(const Settings& settings) {
     if (tprl->keyFrameRate != 0) text += Line(kKeyFrames, std::to_string(tprl->keyFrameRate));
   }
   const auto drat = chain.Read<DratRecord>('drat');
-  if (drat && drat->dataRate != 0 && (traits.compressFlags & kCanLimitDataRate))
+  if (drat && drat->dataRate != 0 && (traits.compressFlags & CodecTraits::kCanLimitDataRate))
     text += settings.prefFlags & kPrefKilobits
                 ? Line(kKilobits, FormatDecimal(drat->dataRate * 8.0 / 1024, 0))
                 : Line(kKilobytes, FixedToText(i64{drat->dataRate} * 64));
   if (settings.prefFlags & kPrefSessionOptions) {
-    if (chain.Read<u8>('bfra').value_or(0) && (traits.compressFlags & kCanReorderFrames))
+    if (chain.Read<u8>('bfra').value_or(0) &&
+        (traits.compressFlags & CodecTraits::kCanReorderFrames))
       text += Line(kFrameReordering, "");
     const auto mpes = chain.Read<MpesRecord>('mpes');
-    if (mpes && mpes->multiPass && (traits.compressFlags & kCanRunPasses))
+    if (mpes && mpes->multiPass && (traits.compressFlags & CodecTraits::kCanRunPasses))
       text += Line(kMultiPass, "");
   }
   return text + DescribeCodecSettings(codec, chain);

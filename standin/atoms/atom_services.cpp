@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr Status kAtomExists = -2105;
-
 std::vector<u8> Copy(std::span<const u8> bytes) { return {bytes.begin(), bytes.end()}; }
 
 Status Store(AtomContainer container, const std::vector<u8>& tree) {

@@ -12,7 +12,6 @@ namespace {
 
 CallOrigin runningCall;
 
-constexpr Status kNoComponent = -2004;
 constexpr ComponentResult kInvalidInstance = static_cast<ComponentResult>(0x80008001);
 
 bool Matches(const ComponentSpec& spec, const ComponentSpec& search) {

@@ -126,7 +126,7 @@ ColourTable NewColourTable(const Palette& palette, u32 seed) {
   if (!table) return nullptr;
   auto& record = RecordIn<ColourTableRecord>(table);
   record.seed = seed;
-  record.flags = 0x8000;
+  record.flags = ColourTableRecord::kAlwaysSet;
   record.size = static_cast<u16>(count - 1);
   for (std::size_t i = 0; i < palette.size() && i < count; ++i)
     record.entries[i] = {static_cast<u16>(i), static_cast<u16>(palette[i].red * 257),
@@ -161,7 +161,7 @@ Palette PaletteOf(ColourTable table) {
 }
 
 Palette PaletteOf(const PixMap& map) {
-  if (PixelFormatOf(map) > 8) return Complete({});
+  if (FormatOf(map) > 8) return Complete({});
   return Complete(map.colours ? PaletteOf(map.colours) : StandardPalette(map.pixelSize));
 }
 

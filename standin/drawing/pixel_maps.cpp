@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr i32 kLongestInMap = 0x7FFF;
+constexpr i32 kLongestInMap = PixMap::kRowBytesMask;
 
 // How many pixels share the smallest run of whole bytes.
 i32 PixelsPerUnit(FourCC format) {
@@ -19,19 +19,19 @@ i32 PixelsPerUnit(FourCC format) {
 }  // namespace
 
 i32 RowBytesOf(const PixMap& map) {
-  const i32 rowBytes = map.rowBytes & 0x7FFF;
+  const i32 rowBytes = map.rowBytes & PixMap::kRowBytesMask;
   return rowBytes == 0 && map.extension ? map.extension->rowBytes : rowBytes;
 }
 
 void SetRowBytes(PixMap* map, i32 rowBytes) {
   const bool fits = rowBytes <= kLongestInMap;
-  map->rowBytes = static_cast<i16>(0x8000 | (fits ? rowBytes : 0));
+  map->rowBytes = static_cast<i16>(PixMap::kIsPixelMap | (fits ? rowBytes : 0));
   if (map->extension) map->extension->rowBytes = rowBytes;
 }
 
 u8* PixelAt(const PixMap& map, i32 x, i32 y) {
   return static_cast<u8*>(map.base) + std::ptrdiff_t{y - map.bounds.top} * RowBytesOf(map) +
-         i64{x - map.bounds.left} * BitsPerPixel(PixelFormatOf(map)) / 8;
+         i64{x - map.bounds.left} * BitsPerPixel(FormatOf(map)) / 8;
 }
 
 PixMap PartOfMap(const PixMap& map, const Rect& rect) {
@@ -56,7 +56,7 @@ PixelStore::PixelStore(FourCC format, i32 width, i32 height, i32 extraWidth, i32
 
 Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
                   const Rect& destinationRect, const Rect* clip) {
-  const FourCC from = PixelFormatOf(source), to = PixelFormatOf(destination);
+  const FourCC from = FormatOf(source), to = FormatOf(destination);
   if (BitsPerPixel(from) == 0 || BitsPerPixel(to) == 0) return kCodecCannotDo;
   if (IsEmpty(sourceRect) || IsEmpty(destinationRect)) return kSuccess;
   if (!source.base || !destination.base) return kSuccess;
@@ -109,7 +109,7 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
 }
 
 void FillExtraPixels(const PixMap& map, i32 extraWidth, i32 extraHeight) {
-  const FourCC format = PixelFormatOf(map);
+  const FourCC format = FormatOf(map);
   const i32 width = WidthOf(map.bounds), height = HeightOf(map.bounds);
   const Palette palette = PaletteOf(map);
   std::vector<Argb> row(width + extraWidth);

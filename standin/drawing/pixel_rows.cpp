@@ -172,10 +172,6 @@ bool SharesChroma(FourCC format) {
 
 }  // namespace
 
-FourCC PixelFormatOf(const PixMap& map) {
-  return map.pixelFormat != 0 ? map.pixelFormat : static_cast<FourCC>(map.pixelSize);
-}
-
 int BitsPerPixel(FourCC format) {
   switch (format) {
     case 1:

@@ -11,10 +11,6 @@ struct Argb {
   bool operator==(const Argb&) const = default;
 };
 
-// The format of a map's pixels: a four-character code, or the depth that says all (1 to 32, 40
-// gray).
-FourCC PixelFormatOf(const PixMap& map);
-
 // 0 for a format that the host does not convert.
 int BitsPerPixel(FourCC format);
 

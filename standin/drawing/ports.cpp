@@ -144,7 +144,7 @@ void ServePorts(RoutineTable& host) {
     *world = nullptr;
     ColourTable table;
     if (const Status status = GetDescriptionColours(description, &table)) return status;
-    const ImageFormatDesc desc = DescriptionIn(description);
+    const ImageFormatDesc desc = DescriptionOf(description);
     const Rect bounds = RectOfSize(desc.width, desc.height);
     const Status status =
         NewWorld(world, static_cast<FourCC>(desc.depth > 32 ? desc.depth - 32 : desc.depth), bounds,

@@ -45,7 +45,7 @@ Status DescribeFormat(FourCC format, PixelFormatRegistration* info) {
   *info = {};
   info->size = sizeof *info;
   info->bitsPerPixel = static_cast<i16>(BitsPerPixel(format));
-  info->flags = format == 40 ? 64 : 0;
+  info->flags = format == 40 ? PixelFormatRegistration::kGray : 0u;
   return kSuccess;
 }
 
@@ -83,11 +83,12 @@ Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits) {
 }
 
 i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits) {
-  constexpr u32 kGray = 0x400;
-  constexpr std::pair<u32, i16> kColours[] = {{0x1, 1},   {0x2, 2},   {0x4, 4},  {0x8, 8},
-                                              {0x10, 16}, {0x40, 24}, {0x20, 32}};
+  using enum CodecTraits::DepthFlag;
+  constexpr std::pair<u32, i16> kColours[] = {{kDepth1, 1},  {kDepth2, 2},   {kDepth4, 4},
+                                              {kDepth8, 8},  {kDepth16, 16}, {kDepth24, 24},
+                                              {kDepth32, 32}};
   if (asked != 0) return asked;
-  if (PixelFormatOf(source) == 40 && (traits.depthFlags & kGray)) return 40;
+  if (FormatOf(source) == 40 && (traits.depthFlags & kGray8)) return 40;
   i16 chosen = source.pixelSize;
   for (const auto& [flag, depth] : kColours) {
     if (!(traits.depthFlags & flag)) continue;

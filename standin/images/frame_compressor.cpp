@@ -11,10 +11,6 @@
 
 namespace {
 
-constexpr u32 kFirstBand = 1, kLastBand = 2;
-constexpr u32 kScaleSource = 0x800000;
-constexpr u32 kForceKeyFrame = 0x80;
-
 Rect PartOf(const PixMap& source, const Rect* rect) { return rect ? *rect : source.bounds; }
 
 }  // namespace
@@ -37,7 +33,7 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
   if (const Status status = ResetDescription(settings.description, codecType, width_, height_,
                                              ChooseDepth(settings.depth, source, traits)))
     return status;
-  ImageFormatDesc& description = DescriptionIn(settings.description);
+  ImageFormatDesc& description = DescriptionOf(settings.description);
   description.spatialQuality = settings.spatialQuality;
   description.temporalQuality = settings.temporalQuality;
   std::memcpy(description.name, traits.name, sizeof traits.name);
@@ -60,13 +56,13 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
   if (const ComponentResult status = CallImageCodecPreCompress(codec_, &wishes_))
     return static_cast<Status>(status);
 
-  if (capabilities_.flags & kScaleSource) {
+  if (capabilities_.flags & BandCapabilities::kScaleSource) {
     width_ = wishes_.scaledWidth;
     height_ = wishes_.scaledHeight;
     if (width_ <= 0 || height_ <= 0 || width_ > INT16_MAX || height_ > INT16_MAX)
       return kBadParameter;
-    DescriptionIn(settings.description).width = static_cast<i16>(width_);
-    DescriptionIn(settings.description).height = static_cast<i16>(height_);
+    DescriptionOf(settings.description).width = static_cast<i16>(width_);
+    DescriptionOf(settings.description).height = static_cast<i16>(height_);
   }
   return kSuccess;
 }
@@ -76,7 +72,7 @@ Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
   FourCC format = wishes_.preferredFormat;
   if (format == 0)
     format = capabilities_.wantedDepth != 0 ? static_cast<FourCC>(capabilities_.wantedDepth)
-                                            : PixelFormatOf(source);
+                                            : FormatOf(source);
   if (BitsPerPixel(format) == 0) return kCodecCannotDo;
   const i32 extraWidth = std::max<i16>(capabilities_.extraWidth, 0);
   const i32 extraHeight = std::max<i16>(capabilities_.extraHeight, 0);
@@ -102,9 +98,10 @@ Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool ke
   request.source = current_->Map();
   request.previous = previous_ ? previous_->Map() : PixMap{};
   request.stopLine = HeightOf(request.source.bounds);
-  request.conditionFlags = kFirstBand | kLastBand;
+  request.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
   request.frameNumber = frameNumber_++;
-  request.callerFlags = static_cast<u16>(flags | (keyFrame ? kForceKeyFrame : 0));
+  request.callerFlags =
+      static_cast<u16>(flags | (keyFrame ? FrameCompressRequest::kForceKeyFrame : 0));
   request.temporalQuality = keyFrame ? 0 : settings_.temporalQuality;
   request.data = output.data;
   request.bufferSize = output.bufferSize;
@@ -115,7 +112,7 @@ Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool ke
     PixMap* map = &request.source;
     u32 size = 0;
     CallImageCodecMaxCompressionSize(codec_, &map, &map->bounds,
-                                     DescriptionIn(settings_.description).depth,
+                                     DescriptionOf(settings_.description).depth,
                                      settings_.spatialQuality, &size);
     request.bufferSize = static_cast<i32>(size);
   }
@@ -125,7 +122,7 @@ Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool ke
   const ScopeExit restore([&] { heap.SetLocked(settings_.description, wasLocked); });
   if (const ComponentResult status = CallImageCodecBandCompress(codec_, &request))
     return static_cast<Status>(status);
-  *result = {static_cast<u32>(DescriptionIn(settings_.description).dataSize),
+  *result = {static_cast<u32>(DescriptionOf(settings_.description).dataSize),
              static_cast<u8>(std::clamp(request.similarity >> 16, 0, 255))};
   return kSuccess;
 }

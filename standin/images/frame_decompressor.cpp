@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr u32 kFirstBand = 1, kLastBand = 2, kNewDestination = 0xE0C;
-
 bool loadInPieces = false;
 
 // Hands out exactly the bytes asked for, in memory of their own, so that a sanitizer sees a codec
@@ -48,12 +46,12 @@ class FrameLoader {
 void LoadDataInPieces(bool on) { loadInPieces = on; }
 
 FrameDecompressor::FrameDecompressor(ImageDescHandle description, u32 codec, u32 accuracy)
-    : codec_('imdc', DescriptionIn(description).codecType, codec),
+    : codec_('imdc', DescriptionOf(description).codecType, codec),
       description_(description),
       accuracy_(accuracy) {}
 
 Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
-  const ImageFormatDesc& description = DescriptionIn(description_);
+  const ImageFormatDesc& description = DescriptionOf(description_);
   if (description.width <= 0 || description.height <= 0) return kBadParameter;
   const i32 width = description.width, height = description.height;
   capabilities_ = {};
@@ -71,7 +69,7 @@ Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
   if (const ComponentResult status = CallImageCodecPreflight(codec_, &request_))
     return static_cast<Status>(status);
 
-  const FourCC own = PixelFormatOf(destination);
+  const FourCC own = FormatOf(destination);
   FourCC chosen = static_cast<FourCC>(capabilities_.wantedDepth);
   const std::span<const u8> wanted = heap.Contents(request_.wantedFormats);
   for (std::size_t at = 0; at + 4 <= wanted.size(); at += 4) {
@@ -94,7 +92,7 @@ Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
   if (chosen <= 8) buffer_->Map().colours = destination.colours;
   request_.destination = buffer_->Map();
   request_.destinationRect = buffer_->Map().bounds;
-  request_.conditionFlags = kNewDestination;
+  request_.conditionFlags = BandDecompressRequest::kNewDestination;
   return kSuccess;
 }
 
@@ -104,7 +102,7 @@ Status FrameDecompressor::DrawFrame(std::span<const u8> data) {
   FrameLoader loader(data);
   request_.data = loadInPieces ? loader.Start() : frame.data();
   request_.bufferSize = static_cast<i32>(data.size());
-  request_.conditionFlags |= kFirstBand | kLastBand;
+  request_.conditionFlags |= BandDecompressRequest::kFirstBand | BandDecompressRequest::kLastBand;
   request_.dataLoad =
       loadInPieces ? CodecDataLoadRecord{FrameLoader::Load, &loader} : CodecDataLoadRecord{};
   std::ranges::fill(frameRecord_, 0);
@@ -129,10 +127,10 @@ Status FrameDecompressor::Decompress(std::span<const u8> data, const PixMap& des
                                      const Rect* clip) {
   const LookupTarget target(destination);
   const u32 seed = destination.colours ? RecordIn<ColourTableRecord>(destination.colours).seed : 0;
-  if (!buffer_ || PixelFormatOf(destination) != destinationFormat_ || seed != destinationSeed_) {
+  if (!buffer_ || FormatOf(destination) != destinationFormat_ || seed != destinationSeed_) {
     buffer_.reset();
     if (const Status status = ChooseFormat(destination)) return status;
-    destinationFormat_ = PixelFormatOf(destination);
+    destinationFormat_ = FormatOf(destination);
     destinationSeed_ = seed;
   }
   request_.transferMode = mode;

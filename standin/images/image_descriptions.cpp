@@ -70,7 +70,7 @@ u32 SizeOfFields(std::span<const u8> fields) {
 
 // Width and height in pixels: as encoded, with square pixels, and of the clean aperture.
 std::optional<u32> DerivedSize(ImageDescHandle description, FourCC id) {
-  const ImageFormatDesc& desc = DescriptionIn(description);
+  const ImageFormatDesc& desc = DescriptionOf(description);
   f64 width = desc.width, height = desc.height;
   const auto number = [](const u8* p) { return f64(std::max<u32>(LoadBig<u32>(p), 1)); };
   if (id == 'disw' || id == 'dish')
@@ -140,7 +140,7 @@ Status DescribePixMap(PixMapHandle map, ImageDescHandle* description) {
   *description = nullptr;
   if (!map) return kBadParameter;
   const PixMap& source = **map;
-  const FourCC format = PixelFormatOf(source);
+  const FourCC format = FormatOf(source);
   *description = heap.NewHandle(0, false);
   if (!*description) return kOutOfMemory;
   const bool isDepth = format <= 40;
@@ -149,7 +149,7 @@ Status DescribePixMap(PixMapHandle map, ImageDescHandle* description) {
                                    static_cast<i16>(isDepth ? format : source.pixelSize));
   const i32 rowBytes = RowBytesOf(source);
   if (status == kSuccess) {
-    DescriptionIn(*description).dataSize = rowBytes * HeightOf(source.bounds);
+    DescriptionOf(*description).dataSize = rowBytes * HeightOf(source.bounds);
     if (source.colours) status = SetDescriptionColours(*description, source.colours);
   }
   if (status == kSuccess && static_cast<u32>(rowBytes) != RowLength(format, WidthOf(source.bounds)))
@@ -170,7 +170,7 @@ bool IsDescription(ImageDescHandle handle) {
 Status ResetDescription(ImageDescHandle description, FourCC codecType, i32 width, i32 height,
                         i16 depth) {
   if (!heap.ResizeHandle(description, sizeof(ImageFormatDesc))) return heap.LastError();
-  ImageFormatDesc& desc = DescriptionIn(description);
+  ImageFormatDesc& desc = DescriptionOf(description);
   desc = {};
   desc.size = sizeof desc;
   desc.codecType = codecType;
@@ -198,7 +198,7 @@ Status AddExtension(ImageDescHandle description, FourCC type, std::span<const u8
   StoreLittle(extension, size);
   StoreLittle(extension + 4, type);
   std::ranges::copy(copy, extension + 8);
-  DescriptionIn(description).size = before + size;
+  DescriptionOf(description).size = before + size;
   return kSuccess;
 }
 
@@ -209,7 +209,7 @@ Status RemoveExtension(ImageDescHandle description, FourCC type, i32 index) {
   std::copy(bytes.begin() + place->offset + place->size, bytes.end(),
             bytes.begin() + place->offset);
   heap.ResizeHandle(description, static_cast<u32>(bytes.size()) - place->size);
-  DescriptionIn(description).size = heap.HandleSize(description);
+  DescriptionOf(description).size = heap.HandleSize(description);
   return kSuccess;
 }
 
@@ -220,14 +220,14 @@ Status SetDescriptionColours(ImageDescHandle description, ColourTable table) {
   else if (const Status status =
                ReplaceExtension(description, kColourTableExtension, heap.Contents(table)))
     return status;
-  DescriptionIn(description).colourTableId = table ? 0 : -1;
+  DescriptionOf(description).colourTableId = table ? 0 : -1;
   return kSuccess;
 }
 
 Status GetDescriptionColours(ImageDescHandle description, ColourTable* table) {
   *table = nullptr;
   if (!IsDescription(description)) return kBadParameter;
-  const ImageFormatDesc& desc = DescriptionIn(description);
+  const ImageFormatDesc& desc = DescriptionOf(description);
   if (const auto own = FindExtension(description, kColourTableExtension, 1);
       own && desc.colourTableId == 0) {
     *table = heap.NewHandle(own->size(), false);

@@ -7,9 +7,6 @@
 
 // Whether a caller's handle holds a description; only then it may be read.
 bool IsDescription(ImageDescHandle handle);
-inline ImageFormatDesc& DescriptionIn(ImageDescHandle handle) {
-  return *static_cast<ImageFormatDesc*>(*handle);
-}
 
 // Makes the handle a description without extensions: 72 dpi, one frame, no colour table.
 Status ResetDescription(ImageDescHandle description, FourCC codecType, i32 width, i32 height,

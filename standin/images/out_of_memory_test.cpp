@@ -73,7 +73,7 @@ TEST_F(ImagesOutOfMemory, CompressingAndDrawing) {
 TEST_F(ImagesOutOfMemory, Transcoding) {
   const OwnedHandle description(HostHandleNewA(0));
   ASSERT_EQ(Compress('mjpa', description.Get()), kSuccess);
-  const u32 size = static_cast<const ImageFormatDesc*>(*description.Get())->dataSize;
+  const u32 size = DescriptionOf(description.Get()).dataSize;
   FailEachAllocation([&] {
     OwnedHandle target;
     Transcoder transcoder;

@@ -62,7 +62,7 @@ std::vector<u8> PictureBytes(const Rect& frame, std::span<const u8> atoms) {
 
 void StorePixels(AtomBuilder* atoms, const PixMap& source, const Rect& sourceRect,
                  const Rect& destinationRect, i16 mode) {
-  const FourCC format = PixelFormatOf(source);
+  const FourCC format = FormatOf(source);
   atoms->Open('bits');
   Append(atoms, sourceRect);
   Append(atoms, destinationRect);
@@ -139,7 +139,7 @@ Status ReadImage(std::span<const u8> data, std::optional<StoredImage>* stored) {
   OwnedHandle copy(heap.NewHandle(description.size(), false));
   if (!copy) return kOutOfMemory;
   std::ranges::copy(description, heap.Contents(copy.Get()).begin());
-  const ImageFormatDesc& desc = DescriptionIn(copy.Get());
+  const ImageFormatDesc& desc = DescriptionOf(copy.Get());
   if (!IsPartOf(source, RectOfSize(desc.width, desc.height))) return kDamagedData;
   const ImageDescHandle handle = copy.Get();
   stored->emplace(std::move(copy), ImageSourceRecord{handle, data.last(reader.Remaining()), source,
@@ -247,7 +247,7 @@ Status CompressPicture(PictureHandle source, PictureHandle destination, i16 dept
             HostImageCompress(&pixels, &sourceRect, depth, quality, codecType, codec, table, 0, 0,
                               nullptr, progress, description, data.data()))
       return status;
-    const ImageFormatDesc& made = DescriptionIn(description);
+    const ImageFormatDesc& made = DescriptionOf(description);
     StoreCompressed(atoms, std::span(data).first(made.dataSize), heap.Contents(description),
                     RectOfSize(made.width, made.height), to, mode);
     return kSuccess;
@@ -322,7 +322,7 @@ bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& dest
 bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,
                            const Rect* source, const Rect* destinationRect, i16 mode) {
   if (!recording) return false;
-  const ImageFormatDesc& desc = DescriptionIn(description);
+  const ImageFormatDesc& desc = DescriptionOf(description);
   const Rect all = RectOfSize(desc.width, desc.height);
   StoreCompressed(&recording->atoms, data, heap.Contents(description), source ? *source : all,
                   destinationRect ? *destinationRect : all, mode);

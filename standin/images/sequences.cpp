@@ -69,14 +69,13 @@ Status BeginCompression(ImageSequence* sequence, PixMapHandle source, PixMapHand
 }
 
 void CompletePendingFrame(CompressionSequence* sequence) {
-  constexpr i16 sourceDone = 1, destinationDone = 2;
   const CodecCompletionRecord completion = std::exchange(sequence->pendingCompletion, {});
   if (!completion.proc) return;
   if (completeLater) {
-    completion.proc(kSuccess, sourceDone, completion.refCon);
-    completion.proc(kSuccess, destinationDone, completion.refCon);
+    completion.proc(kSuccess, CodecCompletionRecord::kSourceDone, completion.refCon);
+    completion.proc(kSuccess, CodecCompletionRecord::kDestinationDone, completion.refCon);
   } else {
-    completion.proc(kSuccess, sourceDone | destinationDone, completion.refCon);
+    completion.proc(kSuccess, CodecCompletionRecord::kAllDone, completion.refCon);
   }
 }
 
@@ -86,9 +85,8 @@ Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* re
   auto* compression = ObjectAs<CompressionSequence>(sequence);
   if (!compression || !source) return kBadParameter;
   CompletePendingFrame(compression);
-  constexpr u32 forceKeyFrame = 0x80;
   const bool keyFrame = !compression->started || compression->temporalQuality == 0 ||
-                        (flags & forceKeyFrame) ||
+                        (flags & FrameCompressRequest::kForceKeyFrame) ||
                         (compression->keyFrameRate > 0 &&
                          compression->framesSinceKey + 1 >= compression->keyFrameRate);
 
@@ -128,7 +126,7 @@ Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, 
     return kOutOfMemory;
   }
   if (made->decompressor.OpenStatus()) return made->decompressor.OpenStatus();
-  const ImageFormatDesc& desc = DescriptionIn(copy);
+  const ImageFormatDesc& desc = DescriptionOf(copy);
   made->port = port;
   made->sourceRect = source ? *source : RectOfSize(desc.width, desc.height);
   made->destinationRect = made->sourceRect;
@@ -147,7 +145,8 @@ Status DecompressFrame(ImageSequence sequence, const void* data, u32 size, u16, 
           &decompression->sourceRect, decompression->destinationRect, decompression->mode, nullptr))
     return status;
   if (outFlags) *outFlags = 0;
-  if (completion && completion->proc) completion->proc(kSuccess, 3, completion->refCon);
+  if (completion && completion->proc)
+    completion->proc(kSuccess, CodecCompletionRecord::kAllDone, completion->refCon);
   return kSuccess;
 }
 
@@ -198,7 +197,7 @@ void ServeImages(RoutineTable& host) {
              [](const void* data, ImageDescHandle description, PixMapHandle destination,
                 const Rect* source, const Rect* destinationRect, i16 mode, RegionHandle) -> Status {
                if (!IsDescription(description) || !destination) return kBadParameter;
-               const i32 size = DescriptionIn(description).dataSize;
+               const i32 size = DescriptionOf(description).dataSize;
                if (size < 0) return kBadParameter;
                const std::span<const u8> bytes(static_cast<const u8*>(data), size);
                if (RecordCompressedImage(bytes, description, source, destinationRect, mode))

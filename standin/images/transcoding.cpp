@@ -19,7 +19,7 @@ Status BeginTranscoding(Transcoder* transcoder, ImageDescHandle source, FourCC t
   *transcoder = nullptr;
   *target = nullptr;
   if (!IsDescription(source)) return kBadParameter;
-  const ComponentSpec search{'imtc', DescriptionIn(source).codecType, targetCodec, 0, 0};
+  const ComponentSpec search{'imtc', DescriptionOf(source).codecType, targetCodec, 0, 0};
   const Component component = HostComponentNextMatch(0, &search);
   if (component == 0) return kCodecCannotDo;
   OwnedObject<TranscoderRecord> made(NewObject<TranscoderRecord>());

@@ -21,8 +21,6 @@ ResFile current = 0, lastNumber = 0;
 Status lastError = kSuccess;
 bool loadContents = true;
 
-constexpr Status kFileMissing = -193;
-
 OpenFile* FindFile(ResFile number) {
   const auto found = std::ranges::find(files, number, &OpenFile::number);
   return found == files.end() ? nullptr : &*found;
@@ -98,7 +96,7 @@ std::shared_ptr<const ResourceSet> ComponentResources(Instance component) {
 
 ResFile OpenComponentFile(Instance component) {
   const auto resources = ComponentResources(component);
-  lastError = resources ? kSuccess : kFileMissing;
+  lastError = resources ? kSuccess : kResourceFileMissing;
   return resources ? OpenResourceFile(resources) : ResFile{-1};
 }
 
@@ -140,7 +138,7 @@ void ForgetResource(Handle handle) {
 void ServeResources(RoutineTable& host) {
   host.Serve(HostCurrentResourceFile, [] { return current; });
   host.Serve(HostUseResourceFile, [](ResFile file) {
-    lastError = file == 0 || FindFile(file) ? kSuccess : kFileMissing;
+    lastError = file == 0 || FindFile(file) ? kSuccess : kResourceFileMissing;
     if (lastError == kSuccess) current = file;
   });
   host.Serve(HostResourceError, [] { return lastError; });

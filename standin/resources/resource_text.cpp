@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "host/image_records.h"
+#include "host/length_prefixed.h"
 
 namespace {
 
@@ -110,8 +111,7 @@ Resource ReadCodec(Entry& entry) {
   CodecTraits traits{};
   const std::string name = entry.Text("the name");
   if (name.size() >= sizeof traits.name) throw Problem("a codec's name has at most 31 characters");
-  traits.name[0] = static_cast<u8>(name.size());
-  std::ranges::copy(name, traits.name + 1);
+  StoreText(name, traits.name);
   while (!entry.AtEnd()) {
     const std::string setting = entry.Word("a setting");
     if (setting == "compress")

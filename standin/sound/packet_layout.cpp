@@ -3,9 +3,7 @@
 #include "host/sound_component_calls.h"
 #include "standin/sound/pcm_samples.h"
 
-namespace {
-constexpr Status kFormatUnknown = -223;
-}
+namespace {}
 
 bool IsHostPcm(FourCC format) {
   return format == 'raw ' || format == 'NONE' || format == 0 || format == 'twos' ||
@@ -34,7 +32,7 @@ Status FormatLayout(FourCC format, i16 channels, i16 sampleSize, PacketFormatInf
   }
   Instance codec = HostComponentOpenDefault('sdec', format);
   if (codec == 0) codec = HostComponentOpenDefault('scom', format);
-  if (codec == 0) return kFormatUnknown;
+  if (codec == 0) return kSoundFormatUnknown;
   *info = CodecLayout(codec, channelCount);
   HostComponentCloseInstance(codec);
   return kSuccess;

@@ -2,19 +2,6 @@
 
 #include <algorithm>
 
-namespace {
-
-// An extended record also tells how many bytes there are.
-u32 FramesIn(const SoundBufferRecord& sound, u32 frameBytes) {
-  constexpr u32 kIsExtended = 0x4000, kHasBufferSize = 2;
-  if (!(sound.flags & kIsExtended)) return sound.sampleCount;
-  const auto& extended = reinterpret_cast<const ExtendedSoundBufferRecord&>(sound);
-  if (!(extended.extendedFlags & kHasBufferSize)) return sound.sampleCount;
-  return std::min(sound.sampleCount, extended.bufferSize / frameBytes);
-}
-
-}  // namespace
-
 ComponentResult PcmConverter::Next(SoundBufferRecord** record) {
   data_.clear();
   if (silence_ > 0) {
@@ -41,7 +28,7 @@ void PcmConverter::Convert(const SoundBufferRecord& sound) {
                        ? kOne
                        : (u64{sound.sampleRate} << 32) / output_.sampleRate;
   const u8* from = sound.buffer;
-  for (u32 left = FramesIn(sound, form.bytes * sound.channels); left > 0; --left) {
+  for (u32 left = FramesIn(sound, 1, form.bytes * sound.channels); left > 0; --left) {
     i32 frame[2] = {};
     for (u32 c = 0; c < sound.channels; ++c, from += form.bytes)
       if (c < 2) frame[c] = ReadSample(form, from);

@@ -11,9 +11,6 @@
 
 namespace {
 
-constexpr Status kNoComponent = -2004;
-constexpr Status kSettingUnknown = -231;
-
 Component FindCodec(FourCC type, FourCC format) {
   const ComponentSpec search{type, format, 0, 0, 0};
   return HostComponentNextMatch(0, &search);
@@ -71,7 +68,7 @@ Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBuf
 Status SoundConverterRecord::SetSetting(FourCC id, void* value) {
   const auto set = [&](const std::unique_ptr<ComponentFeed>& codec, FourCC type) {
     return codec ? static_cast<Status>(CallSoundComponentSetInfo(codec->Codec(), 0, type, value))
-                 : kSettingUnknown;
+                 : kSoundInfoUnknown;
   };
   switch (id) {
     case 'wave':
@@ -91,15 +88,15 @@ Status SoundConverterRecord::SetSetting(FourCC id, void* value) {
       CompletePacket();
       return kSuccess;
     default:
-      return kSettingUnknown;
+      return kSoundInfoUnknown;
   }
 }
 
 Status SoundConverterRecord::GetSetting(FourCC id, void* value) {
-  if (!encoder_) return kSettingUnknown;
+  if (!encoder_) return kSoundInfoUnknown;
   if (id == 'optd')
     return static_cast<Status>(CallSoundComponentGetInfo(encoder_->Codec(), 0, id, value));
-  if (id != 'cmxp') return kSettingUnknown;
+  if (id != 'cmxp') return kSoundInfoUnknown;
   *static_cast<u32*>(value) = OutputLayout().bytesPerFrame;
   return kSuccess;
 }
@@ -140,12 +137,11 @@ Status SoundConverterRecord::Run(const void* input, u32 inputFrames, void* outpu
 Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* output,
                                   u32 outputSize, u32* outputBytes, u32* outputFrames,
                                   u32* outputFlags) {
-  constexpr u32 kMoreIsHeld = 2;
   client_.fill = fill;
   client_.refCon = refCon;
   const Status status = Deliver(output, outputSize, outputSize, outputFrames, outputBytes);
   // Until the client was asked in vain, a stage may still hold its last buffer.
-  *outputFlags = made_.empty() && client_.isDry ? 0 : kMoreIsHeld;
+  *outputFlags = made_.empty() && client_.isDry ? 0u : kMoreSoundIsHeld;
   return status;
 }
 
@@ -192,9 +188,7 @@ ComponentResult SoundConverterRecord::ClientFeed::Next(SoundBufferRecord** recor
   if (!fill && std::exchange(hasBuffer, false)) return kSuccess;
   SoundBufferRecord* filled = nullptr;
   if (fill && fill(&filled, refCon)) {
-    constexpr u32 kExtendedRecord = 0x4000;
-    const bool isExtended = filled->flags & kExtendedRecord;
-    std::memcpy(&given, filled, isExtended ? sizeof given : sizeof given.base);
+    std::memcpy(&given, filled, IsExtended(*filled) ? sizeof given : sizeof given.base);
     return kSuccess;
   }
   isDry = true;

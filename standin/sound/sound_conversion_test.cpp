@@ -143,8 +143,8 @@ TEST_F(SoundConversion, PullsWhatTheClientFillsIn) {
     Open(Sound('sowt', 1, 16), Sound('ima4', 1, 16));
     client.given = 0;
     Bytes room(size);
-    u32 bytes, frames, flags = 2, total = 0;
-    for (; flags & 2; total += bytes) {
+    u32 bytes, frames, flags = kMoreSoundIsHeld, total = 0;
+    for (; flags & kMoreSoundIsHeld; total += bytes) {
       ASSERT_EQ(HostSoundConversionPull(converter, fill, &client, room.data(), size, &bytes,
                                         &frames, &flags),
                 kSuccess);

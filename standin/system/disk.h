@@ -4,8 +4,6 @@
 
 #include "support/status.h"
 
-constexpr Status kDiskFull = -34;
-
 // The room that writes find. Whatever writes for a client, to a file or through a data handler,
 // asks once before each write, and writes nothing when it is refused.
 class Disk {

@@ -16,15 +16,13 @@
 
 namespace {
 
-constexpr Status kCannotOpen = -54, kNotOpen = -38, kWriteFailed = -36;
-
 std::map<i16, std::FILE*> files;
 
 Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
   constexpr i8 read = 1, write = 3;
   if (access != read && access != write) return kBadParameter;  // "wb" would empty the file
   std::FILE* file = std::fopen(spec->path, access == read ? "rb" : "wb");
-  if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpen;
+  if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
   *fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
   files[*fileRef] = file;
   return kSuccess;
@@ -41,14 +39,14 @@ void ServeFiles(RoutineTable& host) {
   host.Serve(HostFileOpen, Open);
   host.Serve(HostFileRead, [](i16 fileRef, u32* count, void* buffer) -> Status {
     std::FILE* file = FindOpenFile(fileRef);
-    if (!file) return kNotOpen;
+    if (!file) return kFileNotOpen;
     const u32 wanted = *count;
     *count = static_cast<u32>(std::fread(buffer, 1, wanted, file));
     return *count == wanted ? kSuccess : kEndOfData;
   });
   host.Serve(HostFileWrite, [](i16 fileRef, u32* count, const void* buffer) -> Status {
     std::FILE* file = FindOpenFile(fileRef);
-    if (!file) return kNotOpen;
+    if (!file) return kFileNotOpen;
     const u32 wanted = std::exchange(*count, 0);
     if (const Status status = disk.AdmitWrite()) return status;
     *count = static_cast<u32>(std::fwrite(buffer, 1, wanted, file));
@@ -56,7 +54,7 @@ void ServeFiles(RoutineTable& host) {
   });
   host.Serve(HostFileClose, [](i16 fileRef) -> Status {
     std::FILE* file = FindOpenFile(fileRef);
-    if (!file) return kNotOpen;
+    if (!file) return kFileNotOpen;
     files.erase(fileRef);
     return std::fclose(file) == 0 ? kSuccess : kWriteFailed;
   });

@@ -1,8 +1,8 @@
 #include <cstring>
 
-#include "codecs/codec_request.h"
 #include "codecs/image_transcoder.h"
 #include "codecs/jpeg/transcoder/motion_jpeg_transcoder.h"
+#include "host/image_records.h"
 #include "host/images.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
