@@ -2,55 +2,35 @@
 
 #include "standin/routine_table.h"
 
-// The areas of the host; each fills in its own routines.
-void ServeMemory(RoutineTable& host);
-void ServeComponents(RoutineTable& host);
-void ServeResources(RoutineTable& host);
-void ServeAtomContainers(RoutineTable& host);
-void ServeArithmetic(RoutineTable& host);
-void ServePreferences(RoutineTable& host);
-void ServeLocale(RoutineTable& host);
-void ServeLocks(RoutineTable& host);
-void ServeRuntime(RoutineTable& host);
-void ServeColourTables(RoutineTable& host);
-void ServeImageDescriptions(RoutineTable& host);
-void ServeCodecs(RoutineTable& host);
-void ServeImages(RoutineTable& host);
-void ServeTranscoding(RoutineTable& host);
-void ServePorts(RoutineTable& host);
-void ServePictures(RoutineTable& host);
-void ServeTexts(RoutineTable& host);
-void ServeFiles(RoutineTable& host);
-void ServeCompressionOptions(RoutineTable& host);
-void ServeKeelwork(RoutineTable& host);
-void ServeMovies(RoutineTable& host);
-void ServeMenus(RoutineTable& host);
-void ServeSound(RoutineTable& host);
-void ServeSoundConversions(RoutineTable& host);
-
-constexpr void (*kAreas[])(RoutineTable&) = {
-    ServeMemory,
-    ServeComponents,
-    ServeResources,
-    ServeAtomContainers,
-    ServeArithmetic,
-    ServePreferences,
-    ServeLocale,
-    ServeLocks,
-    ServeRuntime,
-    ServeColourTables,
-    ServeImageDescriptions,
-    ServeCodecs,
-    ServeImages,
-    ServeTranscoding,
-    ServePorts,
-    ServePictures,
-    ServeTexts,
-    ServeFiles,
-    ServeCompressionOptions,
-    ServeKeelwork,
-    ServeMovies,
-    ServeMenus,
-    ServeSound,
-    ServeSoundConversions,
-};
+// The areas of the host: each NAME_services.cpp has one such function, which fills in its routines.
+// One line for each, in the order of the alphabet.
+inline void ServeAreas(RoutineTable& host) {
+#define AREA(serve)          \
+  void serve(RoutineTable&); \
+  serve(host)
+  AREA(ServeArithmetic);
+  AREA(ServeAtomContainers);
+  AREA(ServeComponents);
+  AREA(ServeDrawing);
+  AREA(ServeFiles);
+  AREA(ServeImageCodecs);
+  AREA(ServeImageDescriptions);
+  AREA(ServeImages);
+  AREA(ServeKeelwork);
+  AREA(ServeLocale);
+  AREA(ServeLocks);
+  AREA(ServeMemory);
+  AREA(ServeMenus);
+  AREA(ServeMovies);
+  AREA(ServeOffscreens);
+  AREA(ServePictureImages);
+  AREA(ServePreferences);
+  AREA(ServeResources);
+  AREA(ServeRuntime);
+  AREA(ServeSequences);
+  AREA(ServeSessions);
+  AREA(ServeSound);
+  AREA(ServeTexts);
+  AREA(ServeTranscoding);
+#undef AREA
+}

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "standin/areas.h"
+#include "standin/own_components.h"
 
 namespace {
 
@@ -32,7 +33,8 @@ void RoutineTable::Enter(u32 number, const char* name, HostRoutineAddress addres
 const RoutineTable& HostRoutines() {
   static const RoutineTable* const table = [] {
     auto* routines = new RoutineTable;
-    for (const auto serve : kAreas) serve(*routines);
+    ServeAreas(*routines);
+    RegisterOwnComponents();
     return routines;
   }();
   return *table;

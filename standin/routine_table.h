@@ -55,5 +55,5 @@ class RoutineTable {
   HostRoutineAddress addresses_[kTables][kRoutines] = {};
 };
 
-// The one table, filled at its first use.
+// The one table. Its first use fills it and registers the host's own components.
 const RoutineTable& HostRoutines();

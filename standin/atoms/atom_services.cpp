@@ -2,9 +2,9 @@
 #include <cstring>
 
 #include "host/atom_containers.h"
-#include "standin/areas.h"
 #include "standin/atoms/atom_tree.h"
 #include "standin/memory/heap.h"
+#include "standin/routine_table.h"
 
 namespace {
 

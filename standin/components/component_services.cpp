@@ -1,24 +1,20 @@
 #include <algorithm>
 #include <tuple>
 
-#include "standin/areas.h"
+#include "host/components.h"
 #include "standin/components/libraries.h"
 #include "standin/components/registry.h"
 #include "standin/memory/heap.h"
+#include "standin/resources/resource_files.h"
+#include "standin/routine_table.h"
 #include "standin/test_orders.h"
 
 namespace {
 
 std::map<std::tuple<Component, FourCC, i16>, std::vector<u8>> published;  // resources, by tests
 
-Component NextMatch(Component previous, const ComponentSpec* search) {
-  TakeInLibraries();
-  return registry.NextMatch(previous, *search);
-}
-
 Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
-  const ComponentSpec search{type, subtype, 0, 0, 0};
-  return registry.Open(NextMatch(0, &search), instance);
+  return registry.Open(FirstComponent(type, subtype), instance);
 }
 
 Status SetText(Handle handle, const std::string& text) {
@@ -42,10 +38,27 @@ Status GetDescription(u32 component, ComponentSpec* spec, Handle name, Handle in
   return status ? status : SetText(info, entry->info);
 }
 
+// Of a component's own file, which need not be open.
+const Resource* OwnResource(Instance component, FourCC type, i16 id) {
+  const auto resources = registry.ResourcesOf(component);
+  return resources ? resources->Find(type, id) : nullptr;
+}
+
+Status LoadOwnResource(Instance component, FourCC type, i16 id, Handle* handle) {
+  *handle = nullptr;
+  const Resource* resource = OwnResource(component, type, id);
+  if (!resource) return SetResourceError(kResourceMissing);
+  *handle = heap.NewHandle(resource->bytes.size(), false);
+  if (*handle) std::ranges::copy(resource->bytes, heap.Contents(*handle).begin());
+  return SetResourceError(heap.LastError());
+}
+
 }  // namespace
 
 void ServeComponents(RoutineTable& host) {
-  host.Serve(HostComponentNextMatch, NextMatch);
+  host.Serve(HostComponentNextMatch, [](Component previous, const ComponentSpec* search) {
+    return NextComponent(previous, *search);
+  });
   host.Serve(HostComponentGetDescription, GetDescription);
   host.Serve(HostComponentRegister,
              [](const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle, Handle,
@@ -96,6 +109,11 @@ void ServeComponents(RoutineTable& host) {
     return instance == 0 ? kSelectorUnsupported : registry.Call(instance, block);
   });
 
+  host.Serve(HostComponentLoadResource, LoadOwnResource);
+  host.Serve(HostComponentLoadIndexedString,
+             [](Instance component, u8* text, i16 listId, i16 index) {
+               return CopyListedString(OwnResource(component, 'STR#', listId), index, text);
+             });
   host.Serve(HostComponentFetchPublicResource,
              [](Component component, FourCC type, i16 id, Handle* resource) -> Status {
                *resource = nullptr;

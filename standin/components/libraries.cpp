@@ -8,11 +8,10 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <utility>
 
 #include "standin/components/registry.h"
-#include "standin/images/base_codec.h"
 #include "standin/resources/resource_files.h"
-#include "standin/sound/sound_feed.h"
 
 namespace {
 
@@ -58,13 +57,9 @@ void TakeIn(const std::filesystem::path& path) {
   libraryTakenIn = nullptr;
 }
 
-}  // namespace
-
 void TakeInLibraries() {
   static bool done = false;
   if (std::exchange(done, true)) return;
-  RegisterBaseCodec();
-  RegisterSoundFeed();
   Dl_info self;
   if (!dladdr(reinterpret_cast<void*>(&TakeInLibraries), &self)) return;
   std::error_code error;
@@ -75,6 +70,17 @@ void TakeInLibraries() {
   if (paths.empty()) Complain("no component library (.lmx) in " + folder.string());
   std::ranges::sort(paths);
   for (const auto& path : paths) TakeIn(path);
+}
+
+}  // namespace
+
+Component NextComponent(Component previous, const ComponentSpec& search) {
+  TakeInLibraries();
+  return registry.NextMatch(previous, search);
+}
+
+Component FirstComponent(FourCC type, FourCC subtype, FourCC manufacturer) {
+  return NextComponent(0, {type, subtype, manufacturer, 0, 0});
 }
 
 Status RegisterResourceFile(ResFile file) {

@@ -3,14 +3,10 @@
 #include <algorithm>
 
 #include "standin/memory/call_origin.h"
-#include "support/code_text.h"
-#include "support/scope_exit.h"
 
 ComponentRegistry& registry = *new ComponentRegistry;
 
 namespace {
-
-CallOrigin runningCall;
 
 constexpr ComponentResult kInvalidInstance = static_cast<ComponentResult>(0x80008001);
 
@@ -22,15 +18,6 @@ bool Matches(const ComponentSpec& spec, const ComponentSpec& search) {
 }
 
 }  // namespace
-
-CallOrigin CurrentCall() { return runningCall; }
-
-std::string Describe(CallOrigin origin) {
-  const ComponentEntry* component = registry.FindComponent(origin.component);
-  if (!component) return "the client";
-  return CodeText(component->spec.type) + " " + CodeText(component->spec.subtype) + " " +
-         CodeText(component->spec.manufacturer) + ", selector " + std::to_string(origin.selector);
-}
 
 Component ComponentRegistry::Register(const ComponentSpec& spec, const std::string& name,
                                       const std::string& info, ComponentDispatch dispatch,
@@ -54,6 +41,11 @@ InstanceEntry* ComponentRegistry::FindInstance(Instance number) {
 ComponentEntry* ComponentRegistry::ComponentOf(u32 componentOrInstance) {
   const InstanceEntry* instance = FindInstance(componentOrInstance);
   return instance ? instance->component : FindComponent(componentOrInstance);
+}
+
+std::shared_ptr<const ResourceSet> ComponentRegistry::ResourcesOf(u32 componentOrInstance) {
+  const ComponentEntry* entry = ComponentOf(componentOrInstance);
+  return entry ? entry->resources : nullptr;
 }
 
 Component ComponentRegistry::NextMatch(Component previous, const ComponentSpec& search) {
@@ -93,9 +85,8 @@ Status ComponentRegistry::Close(Instance instance) {
 
 ComponentResult ComponentRegistry::Call(u32 callee, ComponentParamBlock* block) {
   if (const InstanceEntry* instance = FindInstance(callee)) {
-    const CallOrigin caller = runningCall;
-    const ScopeExit restore([&] { runningCall = caller; });
-    runningCall = {instance->component->number, block->selector};
+    const ComponentSpec& spec = instance->component->spec;
+    const RunningCall running({spec.type, spec.subtype, spec.manufacturer, block->selector});
     return instance->component->dispatch(block, instance->storage);
   }
   if (!FindComponent(callee)) return kInvalidInstance;

@@ -34,6 +34,7 @@ class ComponentRegistry {
   ComponentEntry* FindComponent(Component number);
   InstanceEntry* FindInstance(Instance number);
   ComponentEntry* ComponentOf(u32 componentOrInstance);
+  std::shared_ptr<const ResourceSet> ResourcesOf(u32 componentOrInstance);
   Component NextMatch(Component previous, const ComponentSpec& search);
 
   // Opens an instance and sends it open (-1); on failure *instance is 0.

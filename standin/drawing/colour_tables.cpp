@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
-#include "host/drawing.h"
-#include "host/image_codecs.h"
-#include "standin/areas.h"
 #include "standin/memory/heap.h"
 
 namespace {
@@ -89,19 +87,6 @@ Palette Complete(Palette palette) {
   return palette;
 }
 
-Status MakeLookup(ColourLookup* object) {
-  const ColourTable colours = lookupTarget ? lookupTarget->colours : nullptr;
-  const u32 seed = colours ? RecordIn<ColourTableRecord>(colours).seed : 8;
-  if (*object && std::memcmp(RecordIn<DitherIndexTable>(*object).header, &seed, sizeof seed) == 0)
-    return kSuccess;
-  if (!*object) *object = heap.NewHandle(sizeof(DitherIndexTable), false);
-  if (!*object) return kOutOfMemory;
-  heap.SetLocked(*object, true);  // a codec may keep the address
-  FillLookup(Complete(colours ? PaletteOf(colours) : StandardPalette(8)), seed,
-             &RecordIn<DitherIndexTable>(*object));
-  return kSuccess;
-}
-
 }  // namespace
 
 Palette StandardPalette(i16 depth) {
@@ -134,6 +119,8 @@ ColourTable NewColourTable(const Palette& palette, u32 seed) {
                          static_cast<u16>(palette[i].blue * 257)};
   return table;
 }
+
+u32 NewColourSeed() { return ++lastSeed; }
 
 ColourTable NewStandardTable(i16 depth) {
   const Palette palette = StandardPalette(depth);
@@ -168,13 +155,15 @@ Palette PaletteOf(const PixMap& map) {
 LookupTarget::LookupTarget(const PixMap& map) : outer_(std::exchange(lookupTarget, &map)) {}
 LookupTarget::~LookupTarget() { lookupTarget = outer_; }
 
-void ServeColourTables(RoutineTable& host) {
-  host.Serve(HostColourTableGetStandard, NewStandardTable);
-  host.Serve(HostColourTableRelease, [](ColourTable table) { heap.ReleaseHandle(table); });
-  host.Serve(HostColourTableNewSeed, [] { return ++lastSeed; });
-
-  host.Serve(HostCodecBufferNew,
-             [](u32, u32, ColourLookup* object, u32, u32) { return MakeLookup(object); });
-  host.Serve(HostCodecBufferLock, [](ColourLookup, u32) -> Status { return kSuccess; });
-  host.Serve(HostCodecBufferRelease, [](ColourLookup object) { heap.ReleaseHandle(object); });
+Status MakeColourLookup(ColourLookup* object) {
+  const ColourTable colours = lookupTarget ? lookupTarget->colours : nullptr;
+  const u32 seed = colours ? RecordIn<ColourTableRecord>(colours).seed : 8;
+  if (*object && std::memcmp(RecordIn<DitherIndexTable>(*object).header, &seed, sizeof seed) == 0)
+    return kSuccess;
+  if (!*object) *object = heap.NewHandle(sizeof(DitherIndexTable), false);
+  if (!*object) return kOutOfMemory;
+  heap.SetLocked(*object, true);  // a codec may keep the address
+  FillLookup(Complete(colours ? PaletteOf(colours) : StandardPalette(8)), seed,
+             &RecordIn<DitherIndexTable>(*object));
+  return kSuccess;
 }

@@ -10,12 +10,16 @@ Palette StandardPalette(i16 depth);
 ColourTable NewColourTable(const Palette& palette, u32 seed);
 ColourTable NewStandardTable(i16 depth);
 ColourTable CopyColourTable(ColourTable table);
+u32 NewColourSeed();
 
 // As many colours as the table has.
 Palette PaletteOf(ColourTable table);
 // The 256 colours of a map's pixels. Those that it does not have repeat the last one, so that none
 // of them is the first that comes nearest to a colour.
 Palette PaletteOf(const PixMap& map);
+
+// Makes the colour lookup object for the LookupTarget, or brings the one in *object up to date.
+Status MakeColourLookup(ColourLookup* object);
 
 // While one of these lives, colour lookup objects are made for its map.
 class LookupTarget {

@@ -2,7 +2,6 @@
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "standin/components/registry.h"
-#include "standin/images/base_codec.h"
 
 // The base image codec: decompressors open it as their delegate and leave to it what they do not
 // answer themselves.

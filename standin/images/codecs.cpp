@@ -4,12 +4,9 @@
 #include <map>
 
 #include "host/image_codec_calls.h"
-#include "host/image_codecs.h"
-#include "host/images.h"
-#include "standin/areas.h"
+#include "standin/components/libraries.h"
 #include "standin/components/registry.h"
 #include "standin/drawing/pixel_rows.h"
-#include "standin/memory/heap.h"
 
 namespace {
 
@@ -28,31 +25,10 @@ std::vector<FourCC> FormatsOfDepth(u32 depth) {
   }
 }
 
-void ListFormats(u32 depth, u32** cursor, FourCC preferred) {
-  std::vector<FourCC> formats = FormatsOfDepth(depth);
-  const auto first = std::ranges::find(formats, preferred);
-  if (first != formats.end()) std::rotate(formats.begin(), first, first + 1);
-  *cursor = std::ranges::copy(formats, *cursor).out;
-}
-
-Status DescribeFormat(FourCC format, PixelFormatRegistration* info) {
-  if (info->size != sizeof *info) return kBadParameter;
-  if (const auto found = registeredFormats.find(format); found != registeredFormats.end()) {
-    *info = found->second;
-    return kSuccess;
-  }
-  if (BitsPerPixel(format) == 0) return kCodecCannotDo;
-  *info = {};
-  info->size = sizeof *info;
-  info->bitsPerPixel = static_cast<i16>(BitsPerPixel(format));
-  info->flags = format == 40 ? PixelFormatRegistration::kGray : 0u;
-  return kSuccess;
-}
-
 }  // namespace
 
 CodecInstance::CodecInstance(FourCC componentType, FourCC codecType, u32 componentOrInstance) {
-  if (componentOrInstance == 0) componentOrInstance = FindCodec(componentType, codecType);
+  if (componentOrInstance == 0) componentOrInstance = FirstComponent(componentType, codecType);
   if (registry.FindInstance(componentOrInstance)) {
     instance_ = componentOrInstance;
   } else if (registry.FindComponent(componentOrInstance)) {
@@ -67,14 +43,9 @@ CodecInstance::~CodecInstance() {
   if (owned_) registry.Close(instance_);
 }
 
-Component FindCodec(FourCC componentType, FourCC codecType) {
-  const ComponentSpec search{componentType, codecType, 0, 0, 0};
-  return HostComponentNextMatch(0, &search);
-}
-
 Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits) {
-  if (codec == 0) codec = FindCodec('imco', codecType);
-  if (codec == 0) codec = FindCodec('imdc', codecType);
+  if (codec == 0) codec = FirstComponent('imco', codecType);
+  if (codec == 0) codec = FirstComponent('imdc', codecType);
   if (codec == 0) return kCodecCannotDo;
   CodecTraits found{};
   const ComponentResult result = CallImageCodecGetInfo(codec, &found);
@@ -102,35 +73,27 @@ bool IsUncompressedFormat(FourCC format) {
   return BitsPerPixel(format) != 0 || registeredFormats.contains(format);
 }
 
-void ServeCodecs(RoutineTable& host) {
-  host.Serve(HostCodecHelperCall, [](Handle iccProfile, u32, i16, u8* answer) -> Status {
-    *answer = heap.HandleSize(iccProfile) > 0;
-    return kSuccess;
-  });
-  host.Serve(HostPixelFormatListAdd, ListFormats);
-  host.Serve(HostPixelFormatRegister,
-             [](FourCC format, const PixelFormatRegistration* record) -> Status {
-               registeredFormats[format] = *record;
-               return kSuccess;
-             });
-  host.Serve(HostPixelFormatInfo, DescribeFormat);
+void RegisterPixelFormat(FourCC format, const PixelFormatRegistration& record) {
+  registeredFormats[format] = record;
+}
 
-  host.Serve(HostFindCodec,
-             [](FourCC codecType, u32, Component* compressor, Component* decompressor) -> Status {
-               if (compressor) *compressor = FindCodec('imco', codecType);
-               if (decompressor) *decompressor = FindCodec('imdc', codecType);
-               const bool found = (!compressor || *compressor) && (!decompressor || *decompressor);
-               return found ? kSuccess : kCodecCannotDo;
-             });
-  host.Serve(HostCodecGetName, [](CodecTraits* traits, FourCC codecType, Component codec) {
-    return GetCodecTraits(codecType, codec, traits);
-  });
-  host.Serve(HostCodecChooseSettings,
-             [](PixMapHandle source, const Rect* rect, i16 depth, FourCC codecType, Component codec,
-                u32* spatialQuality, u32* temporalQuality, u32* time) -> Status {
-               const CodecInstance instance('imco', codecType, codec);
-               if (instance.OpenStatus()) return instance.OpenStatus();
-               return static_cast<Status>(CallImageCodecCompressionTime(
-                   instance, source, rect, depth, spatialQuality, temporalQuality, time));
-             });
+Status DescribePixelFormat(FourCC format, PixelFormatRegistration* info) {
+  if (info->size != sizeof *info) return kBadParameter;
+  if (const auto found = registeredFormats.find(format); found != registeredFormats.end()) {
+    *info = found->second;
+    return kSuccess;
+  }
+  if (BitsPerPixel(format) == 0) return kCodecCannotDo;
+  *info = {};
+  info->size = sizeof *info;
+  info->bitsPerPixel = static_cast<i16>(BitsPerPixel(format));
+  info->flags = format == 40 ? PixelFormatRegistration::kGray : 0u;
+  return kSuccess;
+}
+
+void ListPixelFormats(u32 depth, u32** cursor, FourCC preferred) {
+  std::vector<FourCC> formats = FormatsOfDepth(depth);
+  const auto first = std::ranges::find(formats, preferred);
+  if (first != formats.end()) std::rotate(formats.begin(), first, first + 1);
+  *cursor = std::ranges::copy(formats, *cursor).out;
 }

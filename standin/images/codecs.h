@@ -23,7 +23,6 @@ class CodecInstance {
   Status status_ = 0;
 };
 
-Component FindCodec(FourCC componentType, FourCC codecType);
 Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits);
 
 // The depth of compressed images whose client leaves it to the codec (0): the source's own, or the
@@ -32,3 +31,7 @@ i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits);
 
 // True for the pixel formats that the host converts and those that a codec has registered.
 bool IsUncompressedFormat(FourCC format);
+void RegisterPixelFormat(FourCC format, const PixelFormatRegistration& record);
+Status DescribePixelFormat(FourCC format, PixelFormatRegistration* info);
+// Appends the host's formats of a depth, the preferred one first, and moves the cursor on.
+void ListPixelFormats(u32 depth, u32** cursor, FourCC preferred);

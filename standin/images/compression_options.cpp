@@ -1,42 +1,11 @@
+#include "standin/images/compression_options.h"
+
 #include <algorithm>
-#include <cstring>
-#include <map>
-#include <vector>
 
-#include "host/memory.h"
-#include "host/sessions.h"
-#include "standin/areas.h"
-#include "standin/memory/heap.h"
+#include "standin/memory/handles.h"
 #include "standin/memory/objects.h"
-#include "standin/test_orders.h"
-
-// What a compression session is to be made with. The values are kept as they were set; sessions
-// read them.
-struct CompressionOptionsRecord {
-  std::map<std::pair<FourCC, FourCC>, std::vector<u8>> properties;
-};
-
-// Kept in memory, whatever folder it is given.
-struct MultiPassStorageRecord {
-  explicit MultiPassStorageRecord(const TmpdRecord& given) : folder(given) {}
-
-  TmpdRecord folder;
-  i32 references = 1;
-};
 
 namespace {
-
-// The flags are properties of a class of their own.
-template <FourCC Flag>
-Status SetFlag(CompressionOptions options, u8 on) {
-  if (!Alive(options)) return kBadParameter;
-  options->properties[{'flag', Flag}] = {on};
-  return kSuccess;
-}
-
-void ReleaseStorage(MultiPassStorage storage) {
-  if (Alive(storage) && --storage->references == 0) DeleteObject(storage);
-}
 
 struct Property {
   FourCC id;
@@ -68,7 +37,10 @@ T& ValueIn(std::vector<u8>& value) {
 
 // Options keep a codec's settings and the storage of passes for themselves.
 Status Keep(FourCC id, std::vector<u8>& value) {
-  if (id == 'cost') return HostHandleDuplicateInPlace(&ValueIn<Handle>(value));
+  if (id == 'cost') {
+    ValueIn<Handle>(value) = DuplicateHandle(ValueIn<Handle>(value));
+    return heap.LastError();
+  }
   if (id != 'imps') return kSuccess;
   const MultiPassStorage storage = ValueIn<MultiPassStorage>(value);
   if (!Alive(storage)) return storage ? kBadParameter : kSuccess;
@@ -78,11 +50,13 @@ Status Keep(FourCC id, std::vector<u8>& value) {
 void LetGo(FourCC id, std::vector<u8>& value) {
   if (value.empty()) return;
   if (id == 'cost') heap.ReleaseHandle(ValueIn<Handle>(value));
-  if (id == 'imps') ReleaseStorage(ValueIn<MultiPassStorage>(value));
+  if (id == 'imps') ReleasePassStorage(ValueIn<MultiPassStorage>(value));
 }
 
-Status SetProperty(CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
-                   const void* value) {
+}  // namespace
+
+Status SetCompressionOption(CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
+                            const void* value) {
   if (!Alive(options) || !value) return kBadParameter;
   const auto* property = std::ranges::find(kProperties, id, &Property::id);
   if (propertyClass != 'icso' || property == std::end(kProperties)) return kPropertyUnknown;
@@ -98,43 +72,12 @@ Status SetProperty(CompressionOptions options, FourCC propertyClass, FourCC id, 
   return kSuccess;
 }
 
-void Release(CompressionOptions options) {
+void ReleaseCompressionOptions(CompressionOptions options) {
   if (!Alive(options)) return;
   for (auto& [key, value] : options->properties) LetGo(key.second, value);
   DeleteObject(options);
 }
 
-}  // namespace
-
-void ServeCompressionOptions(RoutineTable& host) {
-  host.Serve(HostCompressionOptionsNew, [](KWAllocator, CompressionOptions* options) -> Status {
-    *options = NewObject<CompressionOptionsRecord>();
-    return *options ? kSuccess : kOutOfMemory;
-  });
-  host.Serve(HostCompressionOptionsSetProperty, SetProperty);
-  host.Serve(HostCompressionOptionsSetFlagA, SetFlag<'A   '>);
-  host.Serve(HostCompressionOptionsSetFlagB, SetFlag<'B   '>);
-  host.Serve(HostCompressionOptionsSetFlagC, SetFlag<'C   '>);
-  host.Serve(HostCompressionOptionsSetFlagD, SetFlag<'D   '>);
-  host.Serve(HostCompressionOptionsRelease, Release);
-  host.Serve(HostMultiPassStorageNew,
-             [](u32, const TmpdRecord* folder, u32, u32, MultiPassStorage* storage) -> Status {
-               *storage = NewObject<MultiPassStorageRecord>(*folder);
-               return *storage ? kSuccess : kOutOfMemory;
-             });
-  host.Serve(HostMultiPassStorageRelease, ReleaseStorage);
-
-  host.Serve(StandInPassFolder, [](MultiPassStorage storage) -> const char* {
-    return Alive(storage) ? storage->folder.path : nullptr;
-  });
-  host.Serve(StandInReadCompressionOption,
-             [](CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
-                void* value) -> Status {
-               if (!Alive(options)) return kBadParameter;
-               const auto found = options->properties.find({propertyClass, id});
-               if (found == options->properties.end() || found->second.size() != size)
-                 return kPropertyUnknown;
-               std::memcpy(value, found->second.data(), size);
-               return kSuccess;
-             });
+void ReleasePassStorage(MultiPassStorage storage) {
+  if (Alive(storage) && --storage->references == 0) DeleteObject(storage);
 }

@@ -4,8 +4,6 @@
 #include <cstring>
 #include <vector>
 
-#include "host/images.h"
-#include "standin/areas.h"
 #include "standin/drawing/colour_tables.h"
 #include "standin/drawing/pixel_maps.h"
 #include "standin/memory/heap.h"
@@ -98,67 +96,12 @@ std::optional<u32> DerivedSize(ImageDescHandle description, FourCC id) {
   }
 }
 
-Status GetProperty(ImageDescHandle description, FourCC propertyClass, FourCC id, u32 size,
-                   void* value, u32* used) {
-  if (!IsDescription(description)) return kBadParameter;
-  if (propertyClass != 'idsc') return kPropertyUnknown;
-  std::vector<u8> found;
-  if (const auto derived = DerivedSize(description, id)) {
-    found.resize(4);
-    StoreLittle(found.data(), *derived);
-  } else {
-    const std::span<const u8> fields = FieldsOf(id);
-    const auto extension = FindExtension(description, id, 1);
-    if (fields.empty() || !extension || extension->size() < SizeOfFields(fields))
-      return kPropertyUnknown;
-    found = SwapFields(extension->first(SizeOfFields(fields)), fields);
-  }
-  if (size < found.size()) return kPropertySizeWrong;
-  std::ranges::copy(found, static_cast<u8*>(value));
-  if (used) *used = static_cast<u32>(found.size());
-  return kSuccess;
-}
-
 // Keeps the old one when there is no memory for the new one.
 Status ReplaceExtension(ImageDescHandle description, FourCC type, std::span<const u8> data) {
   const bool replaces = PlaceOf(description, type, 1).has_value();
   if (const Status status = AddExtension(description, type, data)) return status;
   if (replaces) RemoveExtension(description, type, 1);
   return kSuccess;
-}
-
-Status SetProperty(ImageDescHandle description, FourCC propertyClass, FourCC id, u32 size,
-                   const void* value) {
-  const std::span<const u8> fields = FieldsOf(id);
-  if (propertyClass != 'idsc' || fields.empty()) return kPropertyUnknown;
-  if (size != SizeOfFields(fields)) return kPropertySizeWrong;
-  return ReplaceExtension(description, id,
-                          SwapFields({static_cast<const u8*>(value), size}, fields));
-}
-
-Status DescribePixMap(PixMapHandle map, ImageDescHandle* description) {
-  *description = nullptr;
-  if (!map) return kBadParameter;
-  const PixMap& source = **map;
-  const FourCC format = FormatOf(source);
-  *description = heap.NewHandle(0, false);
-  if (!*description) return kOutOfMemory;
-  const bool isDepth = format <= 40;
-  Status status = ResetDescription(*description, isDepth ? 'raw ' : format, WidthOf(source.bounds),
-                                   HeightOf(source.bounds),
-                                   static_cast<i16>(isDepth ? format : source.pixelSize));
-  const i32 rowBytes = RowBytesOf(source);
-  if (status == kSuccess) {
-    DescriptionOf(*description).dataSize = rowBytes * HeightOf(source.bounds);
-    if (source.colours) status = SetDescriptionColours(*description, source.colours);
-  }
-  if (status == kSuccess && static_cast<u32>(rowBytes) != RowLength(format, WidthOf(source.bounds)))
-    status = SetProperty(*description, 'idsc', 'rowb', 4, &rowBytes);
-  if (status != kSuccess) {
-    heap.ReleaseHandle(*description);
-    *description = nullptr;
-  }
-  return status;
 }
 
 }  // namespace
@@ -243,30 +186,57 @@ Status GetDescriptionColours(ImageDescHandle description, ColourTable* table) {
   return heap.LastError();
 }
 
-void ServeImageDescriptions(RoutineTable& host) {
-  host.Serve(HostImageDescFromPixmap, DescribePixMap);
-  host.Serve(HostImageDescAddExtension, [](ImageDescHandle description, Handle data, FourCC type) {
-    return AddExtension(description, type, heap.Contents(data));
-  });
-  host.Serve(HostImageDescCountExtensions,
-             [](ImageDescHandle description, FourCC type, i32* count) -> Status {
-               for (*count = 0; PlaceOf(description, type, *count + 1);) ++*count;
-               return kSuccess;
-             });
-  host.Serve(HostImageDescGetExtension,
-             [](ImageDescHandle description, Handle* data, FourCC type, i32 index) -> Status {
-               *data = nullptr;
-               const auto place = PlaceOf(description, type, index);
-               if (!place) return kPropertyUnknown;
-               *data = heap.NewHandle(place->size - 8, false);
-               if (*data)
-                 std::ranges::copy(*FindExtension(description, type, index),
-                                   heap.Contents(*data).begin());
-               return heap.LastError();
-             });
-  host.Serve(HostImageDescRemoveExtension, RemoveExtension);
-  host.Serve(HostImageDescSetProperty, SetProperty);
-  host.Serve(HostImageDescGetProperty, GetProperty);
-  host.Serve(HostImageDescGetColourTable, GetDescriptionColours);
-  host.Serve(HostImageDescSetColourTable, SetDescriptionColours);
+Status GetDescriptionProperty(ImageDescHandle description, FourCC propertyClass, FourCC id,
+                              u32 size, void* value, u32* used) {
+  if (!IsDescription(description)) return kBadParameter;
+  if (propertyClass != 'idsc') return kPropertyUnknown;
+  std::vector<u8> found;
+  if (const auto derived = DerivedSize(description, id)) {
+    found.resize(4);
+    StoreLittle(found.data(), *derived);
+  } else {
+    const std::span<const u8> fields = FieldsOf(id);
+    const auto extension = FindExtension(description, id, 1);
+    if (fields.empty() || !extension || extension->size() < SizeOfFields(fields))
+      return kPropertyUnknown;
+    found = SwapFields(extension->first(SizeOfFields(fields)), fields);
+  }
+  if (size < found.size()) return kPropertySizeWrong;
+  std::ranges::copy(found, static_cast<u8*>(value));
+  if (used) *used = static_cast<u32>(found.size());
+  return kSuccess;
+}
+
+Status SetDescriptionProperty(ImageDescHandle description, FourCC propertyClass, FourCC id,
+                              u32 size, const void* value) {
+  const std::span<const u8> fields = FieldsOf(id);
+  if (propertyClass != 'idsc' || fields.empty()) return kPropertyUnknown;
+  if (size != SizeOfFields(fields)) return kPropertySizeWrong;
+  return ReplaceExtension(description, id,
+                          SwapFields({static_cast<const u8*>(value), size}, fields));
+}
+
+Status DescribePixMap(PixMapHandle map, ImageDescHandle* description) {
+  *description = nullptr;
+  if (!map) return kBadParameter;
+  const PixMap& source = **map;
+  const FourCC format = FormatOf(source);
+  *description = heap.NewHandle(0, false);
+  if (!*description) return kOutOfMemory;
+  const bool isDepth = format <= 40;
+  Status status = ResetDescription(*description, isDepth ? 'raw ' : format, WidthOf(source.bounds),
+                                   HeightOf(source.bounds),
+                                   static_cast<i16>(isDepth ? format : source.pixelSize));
+  const i32 rowBytes = RowBytesOf(source);
+  if (status == kSuccess) {
+    DescriptionOf(*description).dataSize = rowBytes * HeightOf(source.bounds);
+    if (source.colours) status = SetDescriptionColours(*description, source.colours);
+  }
+  if (status == kSuccess && static_cast<u32>(rowBytes) != RowLength(format, WidthOf(source.bounds)))
+    status = SetDescriptionProperty(*description, 'idsc', 'rowb', 4, &rowBytes);
+  if (status != kSuccess) {
+    heap.ReleaseHandle(*description);
+    *description = nullptr;
+  }
+  return status;
 }

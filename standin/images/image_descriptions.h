@@ -22,3 +22,12 @@ Status RemoveExtension(ImageDescHandle description, FourCC type, i32 index);
 Status SetDescriptionColours(ImageDescHandle description, ColourTable table);
 // A copy of the table that the description has or names; null when it needs none.
 Status GetDescriptionColours(ImageDescHandle description, ColourTable* table);
+
+// Extensions as values in native order, and the sizes that follow from them.
+Status GetDescriptionProperty(ImageDescHandle description, FourCC propertyClass, FourCC id,
+                              u32 size, void* value, u32* used);
+Status SetDescriptionProperty(ImageDescHandle description, FourCC propertyClass, FourCC id,
+                              u32 size, const void* value);
+
+// A new description of the map's pixels.
+Status DescribePixMap(PixMapHandle map, ImageDescHandle* description);

@@ -2,15 +2,27 @@
 
 #include <span>
 
-#include "host/image_records.h"
+#include "host/drawing.h"
 
-// A picture is a u16 size, its frame as four big-endian i16, and then what was drawn while it was
-// recorded, as atoms: 'eras' {rectangle}, 'bits' {source and destination rectangles, mode, pixels}
-// and 'comp' {the same with a compressed image}.
+// What is done with a recorded picture (drawing/picture_format.h) and needs codecs.
 
-// Each answers whether a picture is being recorded, which has then taken the drawing.
-bool RecordErase(const Rect& rect);
-bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& destinationRect,
-                  i16 mode);
-bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,
-                           const Rect* source, const Rect* destinationRect, i16 mode);
+// A compressed image while its picture is drawn.
+struct ImageSourceRecord {
+  ImageDescHandle description;
+  std::span<const u8> data;
+  Rect source, destination;
+  i16 mode;
+};
+
+// The standard drawing procedures of a port.
+void DrawBits(const PixMap* bits, const Rect* source, const Rect* destination, i16 mode,
+              RegionHandle);
+void DrawCompressedImage(ImageSource image);
+
+// Walks a picture; a status that a drawing procedure sets stands until the next picture.
+void DrawPicture(PictureHandle picture, const Rect* rect);
+
+// The picture with each of its images compressed.
+Status CompressPicture(PictureHandle source, PictureHandle destination, i16 depth,
+                       ColourTable table, u32 quality, bool recompress,
+                       const CodecProgressRecord* progress, FourCC codecType, Component codec);

@@ -4,9 +4,10 @@
 #include <vector>
 
 #include "host/memory.h"
-#include "standin/areas.h"
+#include "standin/memory/handles.h"
 #include "standin/memory/heap.h"
 #include "standin/resources/resource_files.h"
+#include "standin/routine_table.h"
 #include "standin/test_orders.h"
 
 // The many names of the memory routines are one family here: they differ in how a failure is told.
@@ -18,14 +19,6 @@ struct ZoneRecord* const theZone = reinterpret_cast<Zone>(&heap);
 Status Report(Status* error) {
   if (error) *error = heap.LastError();
   return heap.LastError();
-}
-
-Handle Duplicate(Handle source) {
-  heap.SetLastError(kSuccess);
-  if (!source) return nullptr;
-  const Handle copy = heap.NewHandle(heap.HandleSize(source), false);
-  if (copy) std::ranges::copy(heap.Contents(source), heap.Contents(copy).begin());
-  return copy;
 }
 
 Status Append(const void* bytes, Handle handle, u32 count) {
@@ -143,14 +136,14 @@ void ServeMemory(RoutineTable& host) {
     return heap.LastError();
   });
   host.ServeSame(HostHandleFromBytesA, HostHandleFromBytes);
-  host.Serve(HostHandleDuplicate, Duplicate);
+  host.Serve(HostHandleDuplicate, DuplicateHandle);
   host.Serve(HostHandleDuplicateChecked, [](Handle source, Status* error) {
-    const Handle copy = Duplicate(source);
+    const Handle copy = DuplicateHandle(source);
     Report(error);
     return copy;
   });
   host.Serve(HostHandleDuplicateInPlace, [](Handle* handle) {
-    *handle = Duplicate(*handle);
+    *handle = DuplicateHandle(*handle);
     return heap.LastError();
   });
   host.ServeSame(HostHandleDuplicateInPlaceA, HostHandleDuplicateInPlace);

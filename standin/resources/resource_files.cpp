@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "host/resources.h"
-#include "standin/areas.h"
-#include "standin/components/registry.h"
 #include "standin/memory/heap.h"
 
 namespace {
@@ -65,18 +62,6 @@ Place Search(FourCC type, i16 id) {
   }
 }
 
-Handle Get(FourCC type, i16 id) {
-  lastError = kResourceMissing;
-  const Place place = Search(type, id);
-  return place.resource ? GetFrom(*place.file, place.resource) : nullptr;
-}
-
-Handle GetFromCurrent(FourCC type, i16 id) {
-  lastError = kResourceMissing;
-  OpenFile* file = FindFile(current);
-  return file ? GetFrom(*file, file->resources->Find(type, id)) : nullptr;
-}
-
 // Runs the action on a handle's resource and tells whether it belongs to a file.
 template <class Action>
 bool WithAttached(Handle handle, Action action) {
@@ -87,26 +72,6 @@ bool WithAttached(Handle handle, Action action) {
         return true;
       }
   return false;
-}
-
-std::shared_ptr<const ResourceSet> ComponentResources(Instance component) {
-  const ComponentEntry* entry = registry.ComponentOf(component);
-  return entry ? entry->resources : nullptr;
-}
-
-ResFile OpenComponentFile(Instance component) {
-  const auto resources = ComponentResources(component);
-  lastError = resources ? kSuccess : kResourceFileMissing;
-  return resources ? OpenResourceFile(resources) : ResFile{-1};
-}
-
-Status CopyString(const Resource* list, i16 index, u8* text) {
-  const u8* found = list ? StringInList(list->bytes, index) : nullptr;
-  if (found)
-    std::copy_n(found, 1 + *found, text);
-  else
-    *text = 0;
-  return lastError = found ? kSuccess : kResourceMissing;
 }
 
 }  // namespace
@@ -131,85 +96,55 @@ std::shared_ptr<const ResourceSet> ResourcesOf(ResFile number) {
   return file ? file->resources : nullptr;
 }
 
-void ForgetResource(Handle handle) {
-  WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); });
+ResFile CurrentResourceFile() { return current; }
+
+void UseResourceFile(ResFile file) {
+  lastError = file == 0 || FindFile(file) ? kSuccess : kResourceFileMissing;
+  if (lastError == kSuccess) current = file;
 }
 
-void ServeResources(RoutineTable& host) {
-  host.Serve(HostCurrentResourceFile, [] { return current; });
-  host.Serve(HostUseResourceFile, [](ResFile file) {
-    lastError = file == 0 || FindFile(file) ? kSuccess : kResourceFileMissing;
-    if (lastError == kSuccess) current = file;
-  });
-  host.Serve(HostResourceError, [] { return lastError; });
+Status ResourceError() { return lastError; }
+Status SetResourceError(Status status) { return lastError = status; }
 
-  host.Serve(HostComponentResourceFileOpen, OpenComponentFile);
-  host.Serve(HostComponentResourceFileOpenOut, [](Instance component, ResFile* file) {
-    *file = OpenComponentFile(component);
-    return lastError;
-  });
-  host.Serve(HostSharedResourceFileOpen, [](ResFile* file) {
-    static const auto shared = std::make_shared<const ResourceSet>();
-    *file = OpenResourceFile(shared);
-    return lastError = kSuccess;
-  });
-  host.Serve(HostComponentResourceFileClose, CloseResourceFile);
-  host.ServeSame(HostResourceFileClose, HostComponentResourceFileClose);
-  host.ServeSame(HostSharedResourceFileClose, HostComponentResourceFileClose);
+const Resource* FindResource(FourCC type, i16 id) { return Search(type, id).resource; }
 
-  host.Serve(HostResourceGet, Get);
-  host.Serve(HostResourceGetFromCurrentFile, GetFromCurrent);
-  host.Serve(HostResourceCount, [](FourCC type) {
-    lastError = kSuccess;
-    const OpenFile* file = FindFile(current);
-    return static_cast<i16>(
-        file ? std::ranges::count(file->resources->resources, type, &Resource::type) : 0);
-  });
-  host.Serve(HostResourceGetIndexed, [](FourCC type, i16 index) -> Handle {
-    lastError = kResourceMissing;
-    OpenFile* file = FindFile(current);
-    if (!file) return nullptr;
-    for (const Resource& resource : file->resources->resources)
-      if (resource.type == type && --index == 0) return GetFrom(*file, &resource);
-    return nullptr;
-  });
-  host.Serve(HostResourceSetLoading, [](Bool8 on) { loadContents = on != 0; });
-  host.Serve(HostResourceLoad, [](Handle handle) {
-    lastError = kSuccess;
-    WithAttached(handle, [&](OpenFile&, auto entry) { LoadContents(*entry->first, handle); });
-  });
-  host.Serve(HostResourceDetach, [](Handle handle) {
-    lastError = WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); })
-                    ? kSuccess
-                    : kResourceMissing;
-  });
-  host.Serve(HostResourceRelease, [](Handle handle) {
-    lastError = kSuccess;
-    if (WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); }))
-      heap.ReleaseHandle(handle);
-  });
+Handle GetResource(FourCC type, i16 id) {
+  lastError = kResourceMissing;
+  const Place place = Search(type, id);
+  return place.resource ? GetFrom(*place.file, place.resource) : nullptr;
+}
 
-  host.Serve(HostGetIndexedString, [](u8* text, i16 listId, i16 index) {
-    CopyString(Search('STR#', listId).resource, index, text);
-  });
-  host.Serve(HostStringListCopyEntry, [](i16 listId, i16 index, u8* text) {
-    return CopyString(Search('STR#', listId).resource, index, text);
-  });
+Handle GetResourceFromCurrentFile(FourCC type, i16 id) {
+  lastError = kResourceMissing;
+  OpenFile* file = FindFile(current);
+  return file ? GetFrom(*file, file->resources->Find(type, id)) : nullptr;
+}
 
-  // Resources of a component's own file, without opening it.
-  host.Serve(HostComponentLoadResource,
-             [](Instance component, FourCC type, i16 id, Handle* handle) -> Status {
-               *handle = nullptr;
-               const auto resources = ComponentResources(component);
-               const Resource* resource = resources ? resources->Find(type, id) : nullptr;
-               if (!resource) return lastError = kResourceMissing;
-               *handle = heap.NewHandle(resource->bytes.size(), false);
-               if (*handle) std::ranges::copy(resource->bytes, heap.Contents(*handle).begin());
-               return lastError = heap.LastError();
-             });
-  host.Serve(
-      HostComponentLoadIndexedString, [](Instance component, u8* text, i16 listId, i16 index) {
-        const auto resources = ComponentResources(component);
-        return CopyString(resources ? resources->Find('STR#', listId) : nullptr, index, text);
-      });
+Handle GetIndexedResource(FourCC type, i16 index) {
+  lastError = kResourceMissing;
+  OpenFile* file = FindFile(current);
+  if (!file) return nullptr;
+  for (const Resource& resource : file->resources->resources)
+    if (resource.type == type && --index == 0) return GetFrom(*file, &resource);
+  return nullptr;
+}
+
+void SetResourceLoading(bool on) { loadContents = on; }
+
+void LoadResource(Handle handle) {
+  lastError = kSuccess;
+  WithAttached(handle, [&](OpenFile&, auto entry) { LoadContents(*entry->first, handle); });
+}
+
+bool ForgetResource(Handle handle) {
+  return WithAttached(handle, [](OpenFile& file, auto entry) { file.loaded.erase(entry); });
+}
+
+Status CopyListedString(const Resource* list, i16 index, u8* text) {
+  const u8* found = list ? StringInList(list->bytes, index) : nullptr;
+  if (found)
+    std::copy_n(found, 1 + *found, text);
+  else
+    *text = 0;
+  return lastError = found ? kSuccess : kResourceMissing;
 }

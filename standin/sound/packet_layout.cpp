@@ -1,6 +1,8 @@
 #include "standin/sound/packet_layout.h"
 
 #include "host/sound_component_calls.h"
+#include "standin/components/libraries.h"
+#include "standin/components/registry.h"
 #include "standin/sound/pcm_samples.h"
 
 namespace {}
@@ -30,10 +32,11 @@ Status FormatLayout(FourCC format, i16 channels, i16 sampleSize, PacketFormatInf
     *info = PcmLayout({0, format, channelCount, static_cast<u16>(sampleSize), 0, 0, nullptr, 0});
     return kSuccess;
   }
-  Instance codec = HostComponentOpenDefault('sdec', format);
-  if (codec == 0) codec = HostComponentOpenDefault('scom', format);
+  Instance codec;
+  registry.Open(FirstComponent('sdec', format), &codec);
+  if (codec == 0) registry.Open(FirstComponent('scom', format), &codec);
   if (codec == 0) return kSoundFormatUnknown;
   *info = CodecLayout(codec, channelCount);
-  HostComponentCloseInstance(codec);
+  registry.Close(codec);
   return kSuccess;
 }

@@ -5,18 +5,10 @@
 #include <utility>
 
 #include "host/sound_component_calls.h"
-#include "standin/areas.h"
+#include "standin/components/libraries.h"
+#include "standin/components/registry.h"
 #include "standin/memory/objects.h"
 #include "standin/sound/packet_layout.h"
-
-namespace {
-
-Component FindCodec(FourCC type, FourCC format) {
-  const ComponentSpec search{type, format, 0, 0, 0};
-  return HostComponentNextMatch(0, &search);
-}
-
-}  // namespace
 
 Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBufferRecord& output,
                                   SoundConverter* result) {
@@ -31,7 +23,7 @@ Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBuf
   SoundFeed* feed = &converter->client_;
 
   if (!IsHostPcm(input.format) && input.format != 'ulaw' && input.format != 'alaw') {
-    const Component codec = FindCodec('sdec', input.format);
+    const Component codec = FirstComponent('sdec', input.format);
     if (codec == 0) return kNoComponent;
     converter->decoder_ = std::make_unique<ComponentFeed>(codec, *feed);
     feed = converter->decoder_.get();
@@ -48,10 +40,9 @@ Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBuf
   SoundBufferRecord pcm = output;
   Component encoder = 0;
   if (!IsHostPcm(output.format)) {
-    encoder = FindCodec('scom', output.format);
+    encoder = FirstComponent('scom', output.format);
     if (encoder == 0) return kNoComponent;
-    ComponentSpec spec;
-    HostComponentGetDescription(encoder, &spec);
+    const ComponentSpec& spec = registry.FindComponent(encoder)->spec;
     const bool takes16Bits = spec.flags & 4;
     pcm.format = takes16Bits ? 'sowt' : 'raw ';
     pcm.sampleSize = takes16Bits ? 16 : 8;
@@ -196,50 +187,4 @@ ComponentResult SoundConverterRecord::ClientFeed::Next(SoundBufferRecord** recor
   given.base.buffer = &nothing;
   given.base.sampleCount = 0;
   return kSuccess;
-}
-
-void ServeSoundConversions(RoutineTable& host) {
-  host.Serve(HostSoundConversionOpen,
-             [](const SoundBufferRecord* input, const SoundBufferRecord* output,
-                SoundConverter* converter) {
-               *converter = nullptr;
-               return SoundConverterRecord::Open(*input, *output, converter);
-             });
-  host.Serve(HostSoundConversionSetSetting, [](SoundConverter converter, FourCC id, void* value) {
-    return Alive(converter) ? converter->SetSetting(id, value) : kBadParameter;
-  });
-  host.Serve(HostSoundConversionGetSetting, [](SoundConverter converter, FourCC id, void* value) {
-    return Alive(converter) ? converter->GetSetting(id, value) : kBadParameter;
-  });
-  host.Serve(HostSoundConversionBufferSizes,
-             [](SoundConverter converter, u32 inputBudget, u32* inputFrames, u32* inputBytes,
-                u32* outputBytes) -> Status {
-               if (!Alive(converter)) return kBadParameter;
-               converter->BufferSizes(inputBudget, inputFrames, inputBytes, outputBytes);
-               return kSuccess;
-             });
-  host.Serve(HostSoundConversionBegin, [](SoundConverter converter) -> Status {
-    return Alive(converter) ? kSuccess : kBadParameter;
-  });
-  host.Serve(HostSoundConversionRun, [](SoundConverter converter, const void* input,
-                                        u32 inputFrames, void* output, u32* outputFrames,
-                                        u32* outputBytes) {
-    return Alive(converter) ? converter->Run(input, inputFrames, output, outputFrames, outputBytes)
-                            : kBadParameter;
-  });
-  host.Serve(HostSoundConversionPull,
-             [](SoundConverter converter, SoundSourceFillProc fill, void* refCon, void* output,
-                u32 outputSize, u32* outputBytes, u32* outputFrames, u32* outputFlags) {
-               return Alive(converter) ? converter->Pull(fill, refCon, output, outputSize,
-                                                         outputBytes, outputFrames, outputFlags)
-                                       : kBadParameter;
-             });
-  host.Serve(HostSoundConversionFinish, [](SoundConverter converter, void* output,
-                                           u32* outputFrames, u32* outputBytes) {
-    return Alive(converter) ? converter->Finish(output, outputFrames, outputBytes) : kBadParameter;
-  });
-  host.Serve(HostSoundConversionClose, [](SoundConverter converter) {
-    DeleteObject(converter);
-    return kSuccess;
-  });
 }

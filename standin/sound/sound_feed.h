@@ -23,5 +23,3 @@ class ComponentFeed : public SoundFeed {
  private:
   Instance codec_ = 0;
 };
-
-void RegisterSoundFeed();

@@ -1,8 +1,62 @@
-#include "standin/areas.h"
+#include "host/sound.h"
+#include "standin/memory/objects.h"
+#include "standin/routine_table.h"
 #include "standin/sound/kova_packets.h"
 #include "standin/sound/packet_layout.h"
+#include "standin/sound/sound_conversion.h"
+
+namespace {
+
+void ServeConversions(RoutineTable& host) {
+  host.Serve(HostSoundConversionOpen,
+             [](const SoundBufferRecord* input, const SoundBufferRecord* output,
+                SoundConverter* converter) {
+               *converter = nullptr;
+               return SoundConverterRecord::Open(*input, *output, converter);
+             });
+  host.Serve(HostSoundConversionSetSetting, [](SoundConverter converter, FourCC id, void* value) {
+    return Alive(converter) ? converter->SetSetting(id, value) : kBadParameter;
+  });
+  host.Serve(HostSoundConversionGetSetting, [](SoundConverter converter, FourCC id, void* value) {
+    return Alive(converter) ? converter->GetSetting(id, value) : kBadParameter;
+  });
+  host.Serve(HostSoundConversionBufferSizes,
+             [](SoundConverter converter, u32 inputBudget, u32* inputFrames, u32* inputBytes,
+                u32* outputBytes) -> Status {
+               if (!Alive(converter)) return kBadParameter;
+               converter->BufferSizes(inputBudget, inputFrames, inputBytes, outputBytes);
+               return kSuccess;
+             });
+  host.Serve(HostSoundConversionBegin, [](SoundConverter converter) -> Status {
+    return Alive(converter) ? kSuccess : kBadParameter;
+  });
+  host.Serve(HostSoundConversionRun, [](SoundConverter converter, const void* input,
+                                        u32 inputFrames, void* output, u32* outputFrames,
+                                        u32* outputBytes) {
+    return Alive(converter) ? converter->Run(input, inputFrames, output, outputFrames, outputBytes)
+                            : kBadParameter;
+  });
+  host.Serve(HostSoundConversionPull,
+             [](SoundConverter converter, SoundSourceFillProc fill, void* refCon, void* output,
+                u32 outputSize, u32* outputBytes, u32* outputFrames, u32* outputFlags) {
+               return Alive(converter) ? converter->Pull(fill, refCon, output, outputSize,
+                                                         outputBytes, outputFrames, outputFlags)
+                                       : kBadParameter;
+             });
+  host.Serve(HostSoundConversionFinish, [](SoundConverter converter, void* output,
+                                           u32* outputFrames, u32* outputBytes) {
+    return Alive(converter) ? converter->Finish(output, outputFrames, outputBytes) : kBadParameter;
+  });
+  host.Serve(HostSoundConversionClose, [](SoundConverter converter) {
+    DeleteObject(converter);
+    return kSuccess;
+  });
+}
+
+}  // namespace
 
 void ServeSound(RoutineTable& host) {
+  ServeConversions(host);
   host.Serve(HostSoundCompressionInfo, [](i16 compressionId, FourCC format, i16 channels,
                                           i16 sampleSize, PacketFormatInfo* info) {
     if (compressionId == 3) format = 'KOV3';

@@ -4,36 +4,27 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
-#include <map>
 #include <string>
 #include <utility>
 
 #include "host/files.h"
-#include "standin/areas.h"
+#include "standin/routine_table.h"
 #include "standin/system/disk.h"
 #include "standin/system/open_files.h"
 #include "standin/test_orders.h"
 
 namespace {
 
-std::map<i16, std::FILE*> files;
-
 Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
   constexpr i8 read = 1, write = 3;
   if (access != read && access != write) return kBadParameter;  // "wb" would empty the file
   std::FILE* file = std::fopen(spec->path, access == read ? "rb" : "wb");
   if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
-  *fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
-  files[*fileRef] = file;
+  *fileRef = AddOpenFile(file);
   return kSuccess;
 }
 
 }  // namespace
-
-std::FILE* FindOpenFile(i16 fileRef) {
-  const auto found = files.find(fileRef);
-  return found == files.end() ? nullptr : found->second;
-}
 
 void ServeFiles(RoutineTable& host) {
   host.Serve(HostFileOpen, Open);
@@ -55,7 +46,7 @@ void ServeFiles(RoutineTable& host) {
   host.Serve(HostFileClose, [](i16 fileRef) -> Status {
     std::FILE* file = FindOpenFile(fileRef);
     if (!file) return kFileNotOpen;
-    files.erase(fileRef);
+    RemoveOpenFile(fileRef);
     return std::fclose(file) == 0 ? kSuccess : kWriteFailed;
   });
   host.Serve(StandInFailWrite, [](i32 count) -> Bool8 { return disk.FillAfter(count); });

@@ -1,5 +1,5 @@
 #include "host/locale.h"
-#include "standin/areas.h"
+#include "standin/routine_table.h"
 
 // This host has no formats of its own: callers keep theirs.
 void ServeLocale(RoutineTable& host) {

@@ -1,8 +1,8 @@
 #include <mutex>
 
 #include "host/locks.h"
-#include "standin/areas.h"
 #include "standin/memory/objects.h"
+#include "standin/routine_table.h"
 
 struct HostLockRecord {
   std::recursive_mutex mutex;

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "host/preferences.h"
-#include "standin/areas.h"
 #include "standin/memory/heap.h"
+#include "standin/routine_table.h"
 #include "standin/test_orders.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "standin/areas.h"
+#include "standin/routine_table.h"
 #include "standin/test_orders.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "host/length_prefixed.h"
 #include "host/text.h"
-#include "standin/areas.h"
+#include "standin/routine_table.h"
 #include "support/numbers.h"
 
 void ServeTexts(RoutineTable& host) {

@@ -1,7 +1,7 @@
 #include <cstring>
 
 #include "host/keelwork.h"
-#include "standin/areas.h"
+#include "standin/routine_table.h"
 
 // Constants of the base-types library, looked up by name. Each is a variable that holds an object;
 // the default allocator's is 0.

@@ -1,15 +1,10 @@
 #include <algorithm>
-#include <vector>
 
 #include "host/movies.h"
-#include "standin/areas.h"
 #include "standin/memory/heap.h"
 #include "standin/memory/objects.h"
-
-// User data in its flat form. Only whole sets are read and written here.
-struct UserDataRecord {
-  std::vector<u8> bytes;
-};
+#include "standin/movies/user_data.h"
+#include "standin/routine_table.h"
 
 void ServeMovies(RoutineTable& host) {
   host.Serve(HostMovieResetState, [](Movie, i32) { return kSuccess; });

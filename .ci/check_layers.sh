@@ -1,0 +1,32 @@
+#!/usr/bin/env bash
+# Checks who may include whom, as ARCHITECTURE.md says it, and prints the lines that break a rule.
+set -u
+cd "$(dirname "$0")/.."
+
+failed=0
+# forbid RULE GREP_ARGUMENTS...: tests and their help are free of every rule.
+forbid() {
+  grep -rnsE --exclude='*_test.cpp' --exclude='*_testing.*' --exclude='*_fuzz.cpp' "${@:2}" |
+    grep . && { echo "^ $1" >&2; failed=1; }
+}
+
+forbid "Engines include nothing from host/ or runtime/." \
+  --exclude='*_'{component,dialog,export,import}'.*' \
+  '#include "(host|runtime)/' codecs/*/ formats/*/
+
+models=(--exclude='*_services.cpp' --exclude='*_component.cpp')
+forbid "The stand-in's models neither serve nor call a routine." "${models[@]}" \
+  '#include "(standin/[a-z_]+|host/owned_handle)\.h"|^[^/]*\bHost[A-Z]\w*\(' standin/*/
+
+layers=(memory atoms keelwork system resources components drawing images sound data movies dialogs)
+for folder in standin/*/; do
+  [[ " ${layers[*]} " == *" $(basename "$folder") "* ]] ||
+    { echo "$folder is none of the stand-in's layers." >&2; failed=1; }
+done
+for ((i = 0; i < ${#layers[@]} - 1; i++)); do
+  later=$(IFS='|'; echo "${layers[*]:i+1}")
+  forbid "The models of standin/${layers[i]}/ use only the layers before it." "${models[@]}" \
+    "#include \"standin/($later)/" "standin/${layers[i]}"
+done
+
+exit $failed

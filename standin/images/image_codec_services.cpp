@@ -1,0 +1,23 @@
+#include "host/image_codecs.h"
+#include "standin/drawing/colour_tables.h"
+#include "standin/images/codecs.h"
+#include "standin/memory/heap.h"
+#include "standin/routine_table.h"
+
+void ServeImageCodecs(RoutineTable& host) {
+  host.Serve(HostCodecBufferNew,
+             [](u32, u32, ColourLookup* object, u32, u32) { return MakeColourLookup(object); });
+  host.Serve(HostCodecBufferLock, [](ColourLookup, u32) -> Status { return kSuccess; });
+  host.Serve(HostCodecBufferRelease, [](ColourLookup object) { heap.ReleaseHandle(object); });
+
+  host.Serve(HostCodecHelperCall, [](Handle iccProfile, u32, i16, u8* answer) -> Status {
+    *answer = heap.HandleSize(iccProfile) > 0;
+    return kSuccess;
+  });
+  host.Serve(HostPixelFormatListAdd, ListPixelFormats);
+  host.Serve(HostPixelFormatRegister,
+             [](FourCC format, const PixelFormatRegistration* record) -> Status {
+               RegisterPixelFormat(format, *record);
+               return kSuccess;
+             });
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+// The components that the host brings itself, registered before those of any library: each
+// NAME_component.cpp here has one such function. One line for each, in the order of the alphabet.
+inline void RegisterOwnComponents() {
+#define COMPONENT(enter) \
+  void enter();          \
+  enter()
+  COMPONENT(RegisterBaseCodec);
+  COMPONENT(RegisterSoundFeed);
+#undef COMPONENT
+}
