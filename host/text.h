@@ -15,15 +15,23 @@ struct DateRecord {  // 0xFFFF = unknown
   u16 year, month, day, hour, minute, second;
 };
 
+enum FontNumber : i16 { kSystemFont = 0, kSmallDialogFont = -1 };
+enum TextMode : i16 {
+  kTextCopy = 0,
+  kTextNormal = 1,
+  kTextDimmed = 49
+};  // a copy has its background
+enum Justification : i16 { kJustifyLeft = 0, kJustifyCentre = 1, kJustifyRight = -1 };
+
 // Text that a routine answers goes into a buffer of 256 bytes, length byte first.
 
-// Sets the font of the current port; 0 = system font, -1 = small dialog font.
+// Sets the font of the current port.
 HOST_ROUTINE(0x290001, HostTextSetFont, void(i16 font));
 // Sets its text size.
 HOST_ROUTINE(0x290002, HostTextSetSize, void(i16 size));
 // Sets the bits of its text face.
 HOST_ROUTINE(0x290003, HostTextSetStyle, void(i16 face));
-// Sets its text transfer mode: 0 copy, 1 normal, 49 dimmed.
+// Sets its TextMode.
 HOST_ROUTINE(0x290004, HostTextSetMode, void(i16 mode));
 // The name of a font; empty when it is unknown.
 HOST_ROUTINE(0x290005, HostFontGetName, void(i16 font, u8* name));
@@ -33,7 +41,7 @@ HOST_ROUTINE(0x290006, HostFontGetNumber, void(PString name, i16* number));
 HOST_ROUTINE(0x290007, HostTextStringWidth, i16(PString text));
 // Draws a text at the pen and moves the pen behind it.
 HOST_ROUTINE(0x290008, HostTextDrawString, void(PString text));
-// Draws wrapped text in the current font and mode; 0 left, 1 centred, -1 right.
+// Draws wrapped text in the current font and mode.
 HOST_ROUTINE(0x290009, HostTextDrawInBox,
              void(const void* characters, i32 length, const Rect* box, i16 justification));
 // Whether both texts are the same, byte by byte.

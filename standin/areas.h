@@ -12,7 +12,9 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeAtomContainers);
   AREA(ServeComponents);
   AREA(ServeDrawing);
+  AREA(ServeEvents);
   AREA(ServeFiles);
+  AREA(ServeFonts);
   AREA(ServeImageCodecs);
   AREA(ServeImageDescriptions);
   AREA(ServeImages);

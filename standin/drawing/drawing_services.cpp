@@ -1,22 +1,19 @@
 #include "host/drawing.h"
 #include "standin/drawing/colour_tables.h"
 #include "standin/drawing/picture_recording.h"
-#include "standin/drawing/ports.h"
+#include "standin/drawing/shapes.h"
 #include "standin/images/pictures.h"
-#include "standin/memory/heap.h"
+#include "standin/memory/objects.h"
 #include "standin/routine_table.h"
-#include "support/numbers.h"
 
 namespace {
 
 Status CopyOrRecord(PixMapHandle source, PixMapHandle destination, const Rect* sourceRect,
-                    const Rect* destinationRect, i16 mode) {
+                    const Rect* destinationRect, i16 mode, RegionHandle mask) {
   if (!source || !destination) return kBadParameter;
   if (RecordPixels(**source, *sourceRect, *destinationRect, mode)) return kSuccess;
-  const PortState& port = PortOf(CurrentPort());
-  const bool intoPort = *destination == port.map;
-  return CopyPixels(**source, *sourceRect, **destination, *destinationRect,
-                    intoPort ? &port.clip : nullptr);
+  const Region open = OpenPartOf(**destination, mask);
+  return CopyPixels(**source, *sourceRect, **destination, *destinationRect, &open);
 }
 
 void ServePorts(RoutineTable& host) {
@@ -46,24 +43,59 @@ void ServePorts(RoutineTable& host) {
              [](const RGBColour* colour) { PortOf(CurrentPort()).back = *colour; });
   host.Serve(HostColourGetFore, [](RGBColour* colour) { *colour = PortOf(CurrentPort()).fore; });
   host.Serve(HostColourGetBack, [](RGBColour* colour) { *colour = PortOf(CurrentPort()).back; });
-  host.Serve(HostClipToRect, [](const Rect* rect) { PortOf(CurrentPort()).clip = *rect; });
+  host.Serve(HostPenMoveTo, [](i16 h, i16 v) { PortOf(CurrentPort()).pen = {v, h}; });
+  host.Serve(HostPointToLocal,
+             [](Point* point) { *point = ToLocal(PortOf(CurrentPort()), *point); });
+  host.Serve(HostPointToGlobal,
+             [](Point* point) { *point = ToGlobal(PortOf(CurrentPort()), *point); });
 }
 
 void ServeRectangles(RoutineTable& host) {
   host.Serve(HostRectSet, [](Rect* rect, i16 left, i16 top, i16 right, i16 bottom) {
     *rect = {top, left, bottom, right};
   });
-  host.Serve(HostRectOffset, [](Rect* rect, i16 dh, i16 dv) {
-    const auto move = [](i16 edge, i16 by) { return Saturate<i16>(edge + by); };
-    *rect = {move(rect->top, dv), move(rect->left, dh), move(rect->bottom, dv),
-             move(rect->right, dh)};
-  });
-  host.Serve(HostRectInset, [](Rect* rect, i16 dh, i16 dv) {
-    *rect = {Saturate<i16>(rect->top + dv), Saturate<i16>(rect->left + dh),
-             Saturate<i16>(rect->bottom - dv), Saturate<i16>(rect->right - dh)};
+  host.Serve(HostRectOffset, [](Rect* rect, i16 dh, i16 dv) { *rect = Moved(*rect, dh, dv); });
+  host.Serve(HostRectInset, [](Rect* rect, i16 dh, i16 dv) { *rect = Inset(*rect, dh, dv); });
+  host.Serve(HostRectMap, [](Rect* rect, const Rect* from, const Rect* to) {
+    *rect = MapRect(*rect, *from, *to);
   });
   host.Serve(HostRectIsEmpty, [](const Rect* rect) { return Bool8{IsEmpty(*rect)}; });
   host.Serve(HostRectErase, [](const Rect* rect) { EraseRect(*rect); });
+  host.Serve(HostRectFrame, [](const Rect* rect) { FrameRect(*rect); });
+}
+
+// A handle without a region reads as an empty one, and takes nothing.
+Region Read(RegionHandle handle) { return RegionOf(handle) ? *RegionOf(handle) : Region(); }
+void Write(RegionHandle handle, Region region) {
+  if (RegionOf(handle)) *RegionOf(handle) = std::move(region);
+}
+
+void ServeRegions(RoutineTable& host) {
+  host.Serve(HostRegionNew, [] { return NewRegion({}); });
+  host.Serve(HostRegionRelease, DeleteObject<RegionRecord>);
+  host.Serve(HostRegionOfRect,
+             [](RegionHandle region, const Rect* rect) { Write(region, Region(*rect)); });
+  host.Serve(HostRegionCombine, [](RegionHandle a, RegionHandle b, RegionHandle result) {
+    Region rest = Read(a);
+    rest.Remove(Read(b));
+    Write(result, std::move(rest));
+  });
+  host.Serve(HostRegionRecordBegin, BeginOutlines);
+  host.Serve(HostRegionRecordEnd, [](RegionHandle region) { Write(region, EndOutlines()); });
+  host.Serve(HostRectInRegion, [](const Rect* rect, RegionHandle region) {
+    return Bool8{Read(region).Touches(*rect)};
+  });
+  host.Serve(HostRegionErase, [](RegionHandle handle) {
+    const Region region = Read(handle);
+    for (const Rect& part : region.Parts()) EraseRect(part);
+  });
+
+  host.Serve(HostClipToRect, [](const Rect* rect) { PortOf(CurrentPort()).clip = Region(*rect); });
+  host.Serve(HostClipToRegion, [](RegionHandle region) {
+    if (RegionOf(region)) PortOf(CurrentPort()).clip = *RegionOf(region);
+  });
+  host.Serve(HostPortGetVisible,
+             [](Port port) { return port ? LendRegion(Region(MapOf(port).bounds)) : nullptr; });
 }
 
 void ServePictures(RoutineTable& host) {
@@ -84,17 +116,18 @@ void ServePictures(RoutineTable& host) {
 void ServeDrawing(RoutineTable& host) {
   ServePorts(host);
   ServeRectangles(host);
+  ServeRegions(host);
   ServePictures(host);
 
   host.Serve(HostColourTableGetStandard, NewStandardTable);
   host.Serve(HostColourTableRelease, [](ColourTable table) { heap.ReleaseHandle(table); });
   host.Serve(HostColourTableNewSeed, NewColourSeed);
 
-  host.Serve(HostPixelsCopy,
-             [](PixMapHandle source, PixMapHandle destination, const Rect* sourceRect,
-                const Rect* destinationRect, i16 mode, RegionHandle) {
-               SetDrawError(CopyOrRecord(source, destination, sourceRect, destinationRect, mode));
-             });
+  host.Serve(
+      HostPixelsCopy, [](PixMapHandle source, PixMapHandle destination, const Rect* sourceRect,
+                         const Rect* destinationRect, i16 mode, RegionHandle mask) {
+        SetDrawError(CopyOrRecord(source, destination, sourceRect, destinationRect, mode, mask));
+      });
   host.Serve(HostDrawError, DrawError);
   host.Serve(HostDrawSetError, SetDrawError);
 }

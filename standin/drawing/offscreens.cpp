@@ -1,18 +1,10 @@
 #include "standin/drawing/offscreens.h"
 
-#include <cstddef>
-#include <new>
-
 #include "standin/drawing/colour_tables.h"
 #include "standin/drawing/pixel_rows.h"
-#include "standin/memory/heap.h"
+#include "standin/memory/objects.h"
 
-static_assert(offsetof(OffscreenPort, state) == 0);
-
-OffscreenPort* OffscreenOf(Port port) {
-  const bool isOffscreen = port && PortOf(port).kind == PortState::kOffscreen;
-  return isOffscreen ? static_cast<OffscreenPort*>(port) : nullptr;
-}
+OffscreenPort* OffscreenOf(Port port) { return ObjectAs<OffscreenPort>(port); }
 
 Status NewOffscreen(Offscreen* world, FourCC format, const Rect& bounds, ColourTable table,
                     void* pixels, i32 rowBytes) {
@@ -21,9 +13,8 @@ Status NewOffscreen(Offscreen* world, FourCC format, const Rect& bounds, ColourT
   const i32 height = HeightOf(bounds);
   if (!pixels) rowBytes = static_cast<i32>((RowLength(format, WidthOf(bounds)) + 15) & ~15u);
 
-  void* block = heap.NewBlock(sizeof(OffscreenPort), true);
-  if (!block) return kOutOfMemory;
-  auto* offscreen = new (block) OffscreenPort(bounds);
+  OffscreenPort* offscreen = NewObject<OffscreenPort>(bounds);
+  if (!offscreen) return kOutOfMemory;
   PortState& state = offscreen->state;
   state.pixels.pixelFormat = format;
   state.pixels.pixelSize = static_cast<i16>(BitsPerPixel(format));
@@ -50,5 +41,5 @@ void ReleaseOffscreen(Offscreen world) {
   if (CurrentPort() == world) SetCurrentPort(nullptr);
   heap.ReleaseHandle(offscreen->state.pixels.colours);
   heap.ReleaseBlock(offscreen->ownedPixels);
-  heap.ReleaseBlock(offscreen);
+  DeleteObject(offscreen);
 }

@@ -3,7 +3,7 @@
 #include "standin/drawing/ports.h"
 
 struct OffscreenPort : OffscreenRecord {
-  explicit OffscreenPort(const Rect& bounds) : state(PortState::kOffscreen, bounds) {}
+  explicit OffscreenPort(const Rect& bounds) : state(bounds) {}
 
   PortState state;
   void* ownedPixels = nullptr;

@@ -7,8 +7,8 @@
 #include "support/atoms.h"
 
 // A picture is a u16 size, its frame as four big-endian i16, and then what was drawn while it was
-// recorded, as atoms: 'eras' {rectangle}, 'bits' {source and destination rectangles, mode, pixels}
-// and 'comp' {the same with a compressed image}. A picture file holds these bytes.
+// recorded, as atoms: 'eras' and 'fram' {rectangle}, 'bits' {source and destination rectangles,
+// mode, pixels} and 'comp' {the same with a compressed image}. A picture file holds these bytes.
 
 constexpr std::size_t kPictureHeaderSize = 10;
 

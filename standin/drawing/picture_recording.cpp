@@ -31,9 +31,9 @@ std::optional<Status> EndRecording() {
   return heap.LastError();
 }
 
-bool RecordErase(const Rect& rect) {
+bool RecordRect(FourCC kind, const Rect& rect) {
   if (!recording) return false;
-  recording->atoms.Open('eras');
+  recording->atoms.Open(kind);
   AppendRect(&recording->atoms, rect);
   recording->atoms.Close();
   return true;

@@ -11,7 +11,7 @@ PictureHandle BeginRecording(const Rect& frame);
 std::optional<Status> EndRecording();
 
 // Each answers whether a picture is being recorded, which has then taken the drawing.
-bool RecordErase(const Rect& rect);
+bool RecordRect(FourCC kind, const Rect& rect);  // 'eras' or 'fram'
 bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& destinationRect,
                   i16 mode);
 bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,

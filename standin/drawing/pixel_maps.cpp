@@ -16,6 +16,50 @@ i32 PixelsPerUnit(FourCC format) {
   return format == 'yuvs' || format == 'yuvu' || format == '2vuy' ? 2 : 1;
 }
 
+// Fills the part of the destination's rectangle that is visible.
+void CopyPart(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
+              const Rect& destinationRect, const Rect& visible) {
+  const FourCC from = FormatOf(source), to = FormatOf(destination);
+  const i32 width = WidthOf(source.bounds), copied = WidthOf(visible);
+  const auto nearest = [](i32 at, i32 destinationSize, i32 sourceSize, i32 origin, i32 limit) {
+    return std::clamp<i32>(
+        origin + static_cast<i32>((i64{at} * 2 + 1) * sourceSize / (2 * destinationSize)), 0,
+        limit - 1);
+  };
+  std::vector<i32> columns(copied);
+  for (i32 x = 0; x < copied; ++x)
+    columns[x] = nearest(visible.left + x - destinationRect.left, WidthOf(destinationRect),
+                         WidthOf(sourceRect), sourceRect.left - source.bounds.left, width);
+
+  const Palette sourcePalette = PaletteOf(source), destinationPalette = PaletteOf(destination);
+  const i32 unit = PixelsPerUnit(to);
+  // Pixels that share bytes with the first or the last one are read first and written back.
+  const i32 lead = (visible.left - destination.bounds.left) % unit;
+  const i32 tail = (unit - (lead + copied) % unit) % unit;
+  const bool wholeUnits = lead == 0 && columns[0] % unit == 0 &&
+                          (copied % unit == 0 || visible.right == destination.bounds.right);
+  const bool sameBytes = from == to && wholeUnits && sourcePalette == destinationPalette &&
+                         columns.back() - columns.front() == copied - 1 &&
+                         WidthOf(sourceRect) == WidthOf(destinationRect);
+  std::vector<Argb> read(width), written(lead + copied + tail);
+  for (i32 y = visible.top; y < visible.bottom; ++y) {
+    const i32 row =
+        nearest(y - destinationRect.top, HeightOf(destinationRect), HeightOf(sourceRect),
+                sourceRect.top - source.bounds.top, HeightOf(source.bounds));
+    const u8* sourceRow = static_cast<u8*>(source.base) + std::ptrdiff_t{row} * RowBytesOf(source);
+    u8* target = PixelAt(destination, visible.left - lead, y);
+    if (sameBytes) {
+      std::memcpy(target, sourceRow + i64{columns[0]} * BitsPerPixel(from) / 8,
+                  RowLength(from, copied));
+      continue;
+    }
+    ReadPixelRow(from, sourceRow, read, sourcePalette);
+    if (lead + tail > 0) ReadPixelRow(to, target, written, destinationPalette);
+    for (i32 x = 0; x < copied; ++x) written[lead + x] = read[columns[x]];
+    WritePixelRow(to, written, target, destinationPalette);
+  }
+}
+
 }  // namespace
 
 i32 RowBytesOf(const PixMap& map) {
@@ -55,56 +99,14 @@ PixelStore::PixelStore(FourCC format, i32 width, i32 height, i32 extraWidth, i32
 }
 
 Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
-                  const Rect& destinationRect, const Rect* clip) {
-  const FourCC from = FormatOf(source), to = FormatOf(destination);
-  if (BitsPerPixel(from) == 0 || BitsPerPixel(to) == 0) return kCodecCannotDo;
-  if (IsEmpty(sourceRect) || IsEmpty(destinationRect)) return kSuccess;
-  if (!source.base || !destination.base) return kSuccess;
-
-  Rect visible = destination.bounds;
-  for (const Rect& limit : {destinationRect, clip ? *clip : visible})
-    visible = {std::max(visible.top, limit.top), std::max(visible.left, limit.left),
-               std::min(visible.bottom, limit.bottom), std::min(visible.right, limit.right)};
-  if (IsEmpty(visible)) return kSuccess;
-
-  const i32 width = WidthOf(source.bounds), copied = WidthOf(visible);
-  const auto nearest = [](i32 at, i32 destinationSize, i32 sourceSize, i32 origin, i32 limit) {
-    return std::clamp<i32>(
-        origin + static_cast<i32>((i64{at} * 2 + 1) * sourceSize / (2 * destinationSize)), 0,
-        limit - 1);
-  };
-  std::vector<i32> columns(copied);
-  for (i32 x = 0; x < copied; ++x)
-    columns[x] = nearest(visible.left + x - destinationRect.left, WidthOf(destinationRect),
-                         WidthOf(sourceRect), sourceRect.left - source.bounds.left, width);
-
-  const Palette sourcePalette = PaletteOf(source), destinationPalette = PaletteOf(destination);
-  const i32 unit = PixelsPerUnit(to);
-  // Pixels that share bytes with the first or the last one are read first and written back.
-  const i32 lead = (visible.left - destination.bounds.left) % unit;
-  const i32 tail = (unit - (lead + copied) % unit) % unit;
-  const bool wholeUnits = lead == 0 && columns[0] % unit == 0 &&
-                          (copied % unit == 0 || visible.right == destination.bounds.right);
-  const bool sameBytes = from == to && wholeUnits && sourcePalette == destinationPalette &&
-                         columns.back() - columns.front() == copied - 1 &&
-                         WidthOf(sourceRect) == WidthOf(destinationRect);
-  std::vector<Argb> read(width), written(lead + copied + tail);
-  for (i32 y = visible.top; y < visible.bottom; ++y) {
-    const i32 row =
-        nearest(y - destinationRect.top, HeightOf(destinationRect), HeightOf(sourceRect),
-                sourceRect.top - source.bounds.top, HeightOf(source.bounds));
-    const u8* sourceRow = static_cast<u8*>(source.base) + std::ptrdiff_t{row} * RowBytesOf(source);
-    u8* target = PixelAt(destination, visible.left - lead, y);
-    if (sameBytes) {
-      std::memcpy(target, sourceRow + i64{columns[0]} * BitsPerPixel(from) / 8,
-                  RowLength(from, copied));
-      continue;
-    }
-    ReadPixelRow(from, sourceRow, read, sourcePalette);
-    if (lead + tail > 0) ReadPixelRow(to, target, written, destinationPalette);
-    for (i32 x = 0; x < copied; ++x) written[lead + x] = read[columns[x]];
-    WritePixelRow(to, written, target, destinationPalette);
-  }
+                  const Rect& destinationRect, const Region* clip) {
+  if (BitsPerPixel(FormatOf(source)) == 0 || BitsPerPixel(FormatOf(destination)) == 0)
+    return kCodecCannotDo;
+  if (IsEmpty(sourceRect) || !source.base || !destination.base) return kSuccess;
+  const Rect inMap = Intersection(destinationRect, destination.bounds);
+  const Region visible = clip ? clip->Within(inMap) : Region(inMap);
+  for (const Rect& part : visible.Parts())
+    CopyPart(source, sourceRect, destination, destinationRect, part);
   return kSuccess;
 }
 

@@ -4,17 +4,7 @@
 #include <vector>
 
 #include "host/image_records.h"
-
-inline i32 WidthOf(const Rect& rect) { return rect.right - rect.left; }
-inline i32 HeightOf(const Rect& rect) { return rect.bottom - rect.top; }
-inline bool IsEmpty(const Rect& rect) { return WidthOf(rect) <= 0 || HeightOf(rect) <= 0; }
-inline bool IsPartOf(const Rect& part, const Rect& whole) {
-  return !IsEmpty(part) && part.top >= whole.top && part.left >= whole.left &&
-         part.bottom <= whole.bottom && part.right <= whole.right;
-}
-inline Rect RectOfSize(i32 width, i32 height) {
-  return {0, 0, static_cast<i16>(height), static_cast<i16>(width)};
-}
+#include "standin/drawing/regions.h"
 
 i32 RowBytesOf(const PixMap& map);
 void SetRowBytes(PixMap* map, i32 rowBytes);  // above 32767 they stand in the map's extension
@@ -44,7 +34,7 @@ class PixelStore {
 // outside the destination's bounds or outside clip is left out; a map without pixels, as the screen
 // has, gives and takes nothing.
 Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
-                  const Rect& destinationRect, const Rect* clip = nullptr);
+                  const Rect& destinationRect, const Region* clip = nullptr);
 
 // Repeats the last column and row of the map's bounds over the pixels that lie behind them.
 void FillExtraPixels(const PixMap& map, i32 extraWidth, i32 extraHeight);

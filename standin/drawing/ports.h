@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "host/drawing.h"
 #include "standin/drawing/pixel_maps.h"
 
@@ -12,29 +14,33 @@ constexpr Rect kScreenBounds{0, 0, 768, 1024};
 //     PortState state;
 //     ...
 //
-// So every Port is the address of a PortState, and its kind tells what follows.
+// So every Port is the address of a PortState; ObjectAs tells what follows.
 struct PortState {
-  enum Kind { kBare, kOffscreen, kWindow };  // a bare one is nothing more; dialogs are windows
-
-  PortState(Kind portKind, const Rect& bounds) : kind(portKind), clip(bounds) {
-    pixels.bounds = bounds;
-  }
+  explicit PortState(const Rect& bounds) : clip(bounds) { pixels.bounds = bounds; }
   PortState(const PortState&) = delete;
   PortState& operator=(const PortState&) = delete;
 
-  Kind kind;
   PixMap pixels{};
   PixMap* map = &pixels;  // the address of this member is the port's PixMapHandle
   PixMapExtension extension{};
   RGBColour fore{0, 0, 0}, back{0xFFFF, 0xFFFF, 0xFFFF};
   Point pen{};
   i16 textFont = 0, textFace = 0, textMode = 0, textSize = 0;
-  Rect clip;
+  Region clip;
   DrawProcs* procs = nullptr;
+  Point origin{};                                       // where its point (0, 0) lies on the screen
+  std::function<void(const struct TextBlock&)> onText;  // is told what clients write into it
 };
 
 inline PortState& PortOf(Port port) { return *reinterpret_cast<PortState*>(port); }
 inline const PixMap& MapOf(Port port) { return PortOf(port).pixels; }
+
+inline Point ToLocal(const PortState& port, Point global) {
+  return {Saturate<i16>(global.v - port.origin.v), Saturate<i16>(global.h - port.origin.h)};
+}
+inline Point ToGlobal(const PortState& port, Point local) {
+  return {Saturate<i16>(local.v + port.origin.v), Saturate<i16>(local.h + port.origin.h)};
+}
 
 // The port that drawing goes to; never null. Setting null makes it the screen.
 Port CurrentPort();
@@ -49,9 +55,10 @@ void SetCurrentDevice(Device device);  // null = the main one
 void SaveDrawState(DrawState* state);
 void RestoreDrawState(DrawState* state);
 
+// What a client may draw of a map: what lies in the mask, if there is one, and of the current
+// port's own map what lies in its clip.
+Region OpenPartOf(const PixMap& map, RegionHandle mask);
+
 // The status of the last drawing that has no result of its own.
 Status DrawError();
 void SetDrawError(Status status);
-
-// Fills with the current port's background, unless a picture is being recorded.
-void EraseRect(const Rect& rect);

@@ -124,7 +124,7 @@ Status FrameDecompressor::DrawFrame(std::span<const u8> data) {
 
 Status FrameDecompressor::Decompress(std::span<const u8> data, const PixMap& destination,
                                      const Rect* sourceRect, const Rect& destinationRect, i16 mode,
-                                     const Rect* clip) {
+                                     const Region* clip) {
   const LookupTarget target(destination);
   const u32 seed = destination.colours ? RecordIn<ColourTableRecord>(destination.colours).seed : 0;
   if (!buffer_ || FormatOf(destination) != destinationFormat_ || seed != destinationSeed_) {

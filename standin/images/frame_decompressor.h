@@ -17,7 +17,7 @@ class FrameDecompressor {
   Status OpenStatus() const { return codec_.OpenStatus(); }
 
   Status Decompress(std::span<const u8> data, const PixMap& destination, const Rect* sourceRect,
-                    const Rect& destinationRect, i16 mode, const Rect* clip);
+                    const Rect& destinationRect, i16 mode, const Region* clip);
 
  private:
   Status ChooseFormat(const PixMap& destination);

@@ -3,6 +3,7 @@
 #include "standin/components/libraries.h"
 #include "standin/drawing/picture_recording.h"
 #include "standin/drawing/pixel_maps.h"
+#include "standin/drawing/ports.h"
 #include "standin/images/codecs.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/images/single_images.h"
@@ -11,7 +12,8 @@
 namespace {
 
 Status DecompressOrRecord(const void* data, ImageDescHandle description, PixMapHandle destination,
-                          const Rect* source, const Rect* destinationRect, i16 mode, RegionHandle) {
+                          const Rect* source, const Rect* destinationRect, i16 mode,
+                          RegionHandle mask) {
   if (!IsDescription(description) || !destination) return kBadParameter;
   const ImageFormatDesc desc = DescriptionOf(description);
   if (desc.dataSize < 0) return kBadParameter;
@@ -20,9 +22,9 @@ Status DecompressOrRecord(const void* data, ImageDescHandle description, PixMapH
   if (RecordCompressedImage(bytes, description, source ? *source : all,
                             destinationRect ? *destinationRect : all, mode))
     return kSuccess;
+  const Region open = OpenPartOf(**destination, mask);
   return DecompressImage(bytes, description, **destination, source,
-                         destinationRect ? *destinationRect : (*destination)->bounds, mode,
-                         nullptr);
+                         destinationRect ? *destinationRect : (*destination)->bounds, mode, &open);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 #include "standin/drawing/picture_recording.h"
 #include "standin/drawing/pixel_maps.h"
 #include "standin/drawing/pixel_rows.h"
-#include "standin/drawing/ports.h"
+#include "standin/drawing/shapes.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/images/single_images.h"
 #include "standin/memory/handles.h"
@@ -73,21 +73,6 @@ Status ReadImage(std::span<const u8> data, std::optional<StoredImage>* stored) {
   return kSuccess;
 }
 
-Rect MapRect(const Rect& rect, const Rect& from, const Rect& to) {
-  const auto map = [](i32 edge, i32 from0, i32 fromSize, i32 to0, i32 toSize) {
-    return static_cast<i16>(fromSize == 0 ? edge - from0 + to0
-                                          : to0 + (2 * i64{edge - from0} * toSize + fromSize) /
-                                                      (2 * i64{fromSize}));
-  };
-  const auto x = [&](i16 edge) {
-    return map(edge, from.left, WidthOf(from), to.left, WidthOf(to));
-  };
-  const auto y = [&](i16 edge) {
-    return map(edge, from.top, HeightOf(from), to.top, HeightOf(to));
-  };
-  return {y(rect.top), x(rect.left), y(rect.bottom), x(rect.right)};
-}
-
 }  // namespace
 
 void DrawBits(const PixMap* bits, const Rect* source, const Rect* destination, i16 mode,
@@ -123,10 +108,10 @@ void DrawPicture(PictureHandle picture, const Rect* rect) {
   while (const auto atom = walker.Next()) {
     const DrawProcs* procs = PortOf(CurrentPort()).procs;
     Status status = kSuccess;
-    if (atom->type == 'eras') {
+    if (atom->type == 'eras' || atom->type == 'fram') {
       ByteReader reader(atom->data);
-      const Rect erased = MapRect(ReadRect(&reader), frame, destination);
-      if (reader.Ok()) EraseRect(erased);
+      const Rect mapped = MapRect(ReadRect(&reader), frame, destination);
+      if (reader.Ok()) (atom->type == 'eras' ? EraseRect : FrameRect)(mapped);
     } else if (atom->type == 'bits') {
       std::optional<StoredPixels> stored;
       status = ReadPixels(atom->data, &stored);

@@ -36,7 +36,7 @@ Status CompressImage(PixMapHandle source, const Rect* rect, i16 depth, u32 quali
 
 Status DecompressImage(std::span<const u8> data, ImageDescHandle description,
                        const PixMap& destination, const Rect* source, const Rect& destinationRect,
-                       i16 mode, const Rect* clip) {
+                       i16 mode, const Region* clip) {
   if (!IsDescription(description)) return kBadParameter;
   FrameDecompressor decompressor(description, 0);
   if (decompressor.OpenStatus()) return decompressor.OpenStatus();

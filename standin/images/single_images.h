@@ -3,6 +3,7 @@
 #include <span>
 
 #include "host/image_records.h"
+#include "standin/drawing/regions.h"
 
 Status MaxCompressedSize(PixMapHandle source, const Rect* rect, i16 depth, u32 quality,
                          FourCC codecType, Component codec, u32* size);
@@ -16,4 +17,4 @@ Status CompressImage(PixMapHandle source, const Rect* rect, i16 depth, u32 quali
 // Draws one compressed image; source null = all of it, clip null = the whole destination.
 Status DecompressImage(std::span<const u8> data, ImageDescHandle description,
                        const PixMap& destination, const Rect* source, const Rect& destinationRect,
-                       i16 mode, const Rect* clip);
+                       i16 mode, const Region* clip);
