@@ -34,8 +34,8 @@ using KWTypeID = u32;
 // KWBundleInfoAtURL give an object that the caller releases; all others give borrowed ones.
 // Containers retain their values. Capacity arguments are hints and always 0.
 
-// Text encodings: 0x0600 is ASCII, where bytes above 127 fail; all others count as ISO Latin-1
-// (0x0201).
+// Text encodings. In ASCII bytes above 127 fail; all other numbers count as ISO Latin-1.
+enum KWEncoding : u32 { kKWEncodingLatin1 = 0x0201, kKWEncodingAscii = 0x0600 };
 
 // ---- Constants and objects ----
 
@@ -66,7 +66,9 @@ HOST_ROUTINE(0x32000A, KWBooleanValue, Bool8(KWBoolean value));
 
 // ---- Numbers ----
 
-// Number from a value of that kind: 3 = i32, 5 = f32, 6 = f64.
+enum KWNumberKind : i32 { kKWNumberI32 = 3, kKWNumberF32 = 5, kKWNumberF64 = 6 };
+
+// Number from a value of that kind.
 HOST_ROUTINE(0x32000B, KWNumberNew, KWNumber(KWAllocator allocator, i32 kind, const void* value));
 // Reads the number as that kind; false when it does not fit.
 HOST_ROUTINE(0x32000C, KWNumberRead, Bool8(KWNumber number, i32 kind, void* value));
@@ -189,10 +191,11 @@ HOST_ROUTINE(0x320033, KWStringTypeID, KWTypeID());
 
 // ---- Stored trees of arrays, dictionaries, strings, numbers, booleans and data ----
 
+enum KWPlistOption : u32 { kKWPlistChangeable = 1 };  // arrays and dictionaries are
+
 // The tree as bytes; 0 when it holds an object of another kind.
 HOST_ROUTINE(0x320034, KWPlistToData, KWData(KWAllocator allocator, KWObject object));
-// Rebuilds the tree, 0 for other bytes. It may be of any kind, so callers check it. Option 1 makes
-// changeable containers.
+// Rebuilds the tree, 0 for other bytes. It may be of any kind, so callers check it.
 HOST_ROUTINE(0x320035, KWPlistFromData,
              KWObject(KWAllocator allocator, KWData data, MayOmit<u32> options,
                       MayOmit<KWString*> error));

@@ -19,6 +19,8 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeImageDescriptions);
   AREA(ServeImages);
   AREA(ServeKeelwork);
+  AREA(ServeKeelworkBundles);
+  AREA(ServeKeelworkStrings);
   AREA(ServeLocale);
   AREA(ServeLocks);
   AREA(ServeMemory);
@@ -27,6 +29,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeOffscreens);
   AREA(ServePictureImages);
   AREA(ServePreferences);
+  AREA(ServePropertyListeners);
   AREA(ServeResources);
   AREA(ServeRuntime);
   AREA(ServeSequences);

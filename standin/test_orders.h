@@ -23,6 +23,10 @@ HOST_ROUTINE(0x7F0006, StandInSetPreference, void(CString name, u8 value));
 HOST_ROUTINE(0x7F0007, StandInSetGlobalSetting,
              void(FourCC settingClass, FourCC key, u32 size, const void* value));
 HOST_ROUTINE(0x7F0008, StandInSetCapability, void(FourCC selector, u32 response));
+// The process is that application, or with isTool a program without an identifier in a folder of
+// it. An identifier of 0 leaves it without a bundle again.
+HOST_ROUTINE(0x7F0200, StandInSetMainBundle,
+             void(CString identifier, CString version, Bool8 isTool));
 // Decompressors get their data through a data-loading procedure, each time exactly what they ask
 // for, in memory that ends there; 0 gives them whole frames again.
 HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));
