@@ -37,6 +37,28 @@ TEST(BitWriter, WritesTheTopBitFirstAndStopsAtTheEnd) {
   EXPECT_FALSE(writer.Ok());
 }
 
+TEST(BitWriter, WritesTheSameFarFromTheEndAndNearItAndCountsWhatIsDropped) {
+  const std::array<u8, 15> all{0xAF, 0xF0, 0x01, 0x23, 0x45, 0x67, 0x8F, 0xF0,
+                               0x01, 0x23, 0x45, 0x67, 0x8F, 0xF0, 0x00};
+  for (std::size_t size = 0; size < 24; ++size) {
+    std::vector<u8> bytes(size, 0x55);
+    BitWriter writer(bytes);
+    writer.Put(0xA, 4);
+    for (int i = 0; i < 2; ++i) {
+      writer.Put(BitCode{0xFF, 8}.Then({0, 8}));
+      writer.Put(1, 0);
+      writer.Put(0x12345678, 32);
+    }
+    writer.Put(0xFF00, 16);
+    writer.AlignToByte();
+    EXPECT_EQ(writer.BitPosition(), 120u);
+    EXPECT_EQ(writer.Ok(), size >= all.size());
+    EXPECT_TRUE(
+        std::ranges::equal(writer.Written(), std::span(all).first(std::min(size, all.size()))))
+        << size;
+  }
+}
+
 TEST(Atoms, BuiltAtomsAreWalkedAndDamagedSizesEndTheWalk) {
   AtomBuilder builder;
   const std::array<u8, 3> data{7, 8, 9};
