@@ -13,9 +13,11 @@ Component FindImageCompressor(FourCC codecType, FourCC manufacturer) {
 }
 
 bool IsImageCompressor(Component codec, FourCC codecType, FourCC manufacturer) {
-  ComponentSpec spec{};
-  return HostComponentGetDescription(codec, &spec) == kSuccess && spec.type == 'imco' &&
-         spec.subtype == codecType && (manufacturer == 0 || spec.manufacturer == manufacturer);
+  // Asking for its description would not do: an open instance has one too.
+  const ComponentSpec search{'imco', codecType, manufacturer, 0, 0};
+  for (Component found = 0; codecType != 0 && (found = HostComponentNextMatch(found, &search));)
+    if (found == codec) return true;
+  return false;
 }
 
 u32 GetCodecUIFlags(Component codec) {

@@ -16,6 +16,9 @@ TEST_F(ImageCompressors, AreFoundAndChecked) {
   EXPECT_FALSE(IsImageCompressor(codec, 'test', 'else'));
   EXPECT_FALSE(IsImageCompressor(codec, 'jpeg', 0));
   EXPECT_FALSE(IsImageCompressor(0x11223344, 'test', 0));
+  const Instance instance = HostComponentOpenInstance(codec);
+  EXPECT_FALSE(IsImageCompressor(instance, 'test', 0));
+  HostComponentCloseInstance(instance);
 }
 
 TEST_F(ImageCompressors, MayHideUntilTheSettingsNameThem) {

@@ -7,13 +7,9 @@
 namespace stdc {
 
 void DataRateWindow::Add(u32 milliseconds, u32 bytes) {
-  // Short frames can fill the window before they fill the second; its older end then gets coarser.
-  if (count_ == frames_.size()) {
-    frames_[1].milliseconds += frames_[0].milliseconds;
-    frames_[1].bytes += frames_[0].bytes;
-    DropOldest();
-  }
-  frames_[count_++] = {milliseconds, bytes};
+  if (frames_[count_ - 1].milliseconds >= kShortestEntry) frames_[count_++] = {};
+  frames_[count_ - 1].milliseconds += milliseconds;
+  frames_[count_ - 1].bytes += bytes;
   bytes_ += bytes;
 
   i64 excess = milliseconds;

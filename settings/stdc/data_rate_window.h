@@ -22,9 +22,12 @@ class DataRateWindow {
     i64 milliseconds, bytes;
   };
 
+  // Shorter frames share an entry, so that a second never has more than there is room for.
+  static constexpr i64 kShortestEntry = 18;
+
   void DropOldest();
 
-  std::array<Frame, 60> frames_;  // oldest first
+  std::array<Frame, 1000 / kShortestEntry + 3> frames_;  // oldest first
   std::size_t count_ = 1;
   i64 bytes_ = frames_[0].bytes;
 };

@@ -22,7 +22,7 @@ TEST(DataRateWindow, FramesWithoutDurationLeaveItWithTheOthers) {
 }
 
 TEST(DataRateWindow, AnswersAJumpWithinASecondAtAnyFrameRate) {
-  for (const u32 framesASecond : {10u, 60u, 125u}) {
+  for (const u32 framesASecond : {10u, 60u, 125u, 1000u}) {
     const u32 milliseconds = 1000 / framesASecond, share = 60'000 * milliseconds;
     DataRateWindow window(60'000'000);
     for (u32 i = 0; i < 3 * framesASecond; ++i) window.Add(milliseconds, share);
@@ -31,8 +31,7 @@ TEST(DataRateWindow, AnswersAJumpWithinASecondAtAnyFrameRate) {
     window.Add(milliseconds, 4 * share);
     EXPECT_EQ(window.Bytes(), 60'000'000 + 3 * share) << "the first large frame counts at once";
     for (u32 i = 1; i < framesASecond; ++i) window.Add(milliseconds, 4 * share);
-    EXPECT_GT(window.Bytes(), 200'000'000) << framesASecond;
-    for (u32 i = 0; i < framesASecond; ++i) window.Add(milliseconds, 4 * share);
-    EXPECT_NEAR(window.Bytes(), 240'000'000, 7'200'000) << framesASecond;
+    const i64 older = 1000 - framesASecond * milliseconds;
+    EXPECT_NEAR(window.Bytes(), 240'000'000 - older * 180'000, 1'000'000) << framesASecond;
   }
 }

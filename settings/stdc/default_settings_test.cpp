@@ -68,6 +68,26 @@ TEST_F(DefaultSettings, SuitTheDeepestImageInAPicture) {
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 24, 512}));
 }
 
+TEST_F(DefaultSettings, TakeNoColoursFromAShallowerImage) {
+  ScriptedCompressor::Register();
+  const OwnedHandle own(HostColourTableGetStandard(8)), description = NewHandle({});
+  static_cast<ColourTableRecord*>(*own.Get())->entries[7].red = 1234;
+  const PixMapHandle indexed = NewPixels(8, own.Get()), deep = NewPixels(32);
+  constexpr Rect frame{0, 0, 16, 16};
+  std::vector<u8> data(ScriptedCompressor::kLargestFrame);
+  ASSERT_EQ(HostImageCompress(deep, &frame, 24, 512, 'test', 0, nullptr, 0, 0, nullptr, nullptr,
+                              description.Get(), data.data()),
+            kSuccess);
+  const OwnedHandle picture(HostPictureRecordBegin(&frame));
+  HostPixelsCopy(indexed, indexed, &frame, &frame, 0, nullptr);
+  HostImageDecompress(data.data(), description.Get(), deep, &frame, &frame, 0, nullptr);
+  HostPictureRecordEnd();
+
+  EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 24, 512}));
+  EXPECT_FALSE(OwnedHandle(Get<Handle>('clut')));
+}
+
 TEST_F(DefaultSettings, NeedAPictureWithAFrame) {
   const OwnedHandle picture = NewHandle(std::vector<u8>(9));
   EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), -1);

@@ -61,6 +61,7 @@ struct FrameRequest {
   u8 similarity = 0;  // to the frame before: 0 key frame, 255 the same
   u32 size = 0;
   bool forcedKey = false;
+  bool dropped = false;
   i16 done = 0;  // bits of a CodecCompletionProc
   Status result = kSuccess;
 };
@@ -118,6 +119,7 @@ struct Settings {
   TestImage testImage;
 
   Sequence sequence;
+  bool sequenceEnding = false;  // the last frame is awaited, and no further one is taken
 };
 
 }  // namespace stdc

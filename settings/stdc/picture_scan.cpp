@@ -44,6 +44,7 @@ void ScanCompressed(ImageSource source) {
   PictureScan& scan = CurrentScan();
   if (depth >= scan.traits.depth) {
     const bool first = scan.traits.depth == 0;
+    if (depth > scan.traits.depth) scan.colours.Reset(nullptr);
     scan.traits = {description.codecType, depth, gray && (first || scan.traits.gray)};
     if (description.colourTableId == 0) HostImageDescGetColourTable(handle, scan.colours.Out());
   }

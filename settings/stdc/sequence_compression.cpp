@@ -23,7 +23,7 @@ ComponentResult EnsureSequenceSettings(Settings* settings, PixMapHandle source) 
   SetTestImage(settings, image, nullptr, 0);
   const ComponentResult answer = RequestSequenceSettings(settings);
   SetTestImage(settings, {}, nullptr, 0);
-  return answer;
+  return answer == kSelectorUnsupported ? 0 : answer;  // without a dialog the defaults hold
 }
 
 // ---- The road of one frame ----
@@ -36,7 +36,7 @@ Status ControlDataRate(Settings& settings, FrameRequest& frame) {
   if (!tprl) return kInformationUnsupported;
 
   frame.milliseconds = drat->frameDuration;
-  if (frame.milliseconds == 0)
+  if (frame.milliseconds <= 1)  // a settings panel stores 1 for a duration that it does not know
     frame.milliseconds =
         tprl->frameRate > 0 ? std::max(FrameMilliseconds(tprl->frameRate), u32{1}) : 83;
   std::optional<DataRateWindow>& window = settings.sequence.rateWindow;
@@ -71,27 +71,31 @@ void CompressAsKeyFrame(FrameRequest& frame) {
   if (awaited || status != kSuccess) FrameDone(status, CodecCompletionRecord::kAllDone, &frame);
 }
 
-void ClearAnswers(FrameRequest& frame) {
-  *frame.dataOut = nullptr;
-  *frame.sizeOut = 0;
-  *frame.differenceOut = 0;
+bool IsDifference(const FrameRequest& frame) { return frame.similarity != 0 && !frame.forcedKey; }
+
+// Writes all three answers: a client may give every frame the same variables.
+void Answer(FrameRequest& frame) {
+  Sequence& sequence = frame.owner->sequence;
+  const bool made = frame.result == kSuccess;
+  if (!made || frame.dropped) frame.size = 0;
+  *frame.dataOut = made && !frame.dropped ? sequence.data.Get() : nullptr;
+  *frame.sizeOut = frame.size;
+  *frame.differenceOut = made && IsDifference(frame);
+  HostHandleUnlock(sequence.data.Get());
+  sequence.frameBusy = false;
 }
 
 void FinishFrame(FrameRequest& frame) {
   Sequence& sequence = frame.owner->sequence;
-  HostHandleUnlock(sequence.data.Get());
+  Answer(frame);
   if (frame.result == kSuccess) {
     if (frame.milliseconds != 0) sequence.rateWindow->Add(frame.milliseconds, frame.size);
     sequence.firstFramePending = false;
-  } else {
-    ClearAnswers(frame);
   }
 
   // The client's procedure may go on to the next frame, which takes the request's place.
   const CodecCompletionRecord client = frame.client;
-  const Status result = frame.result;
-  sequence.frameBusy = false;
-  if (client.proc) client.proc(result, CodecCompletionRecord::kAllDone, client.refCon);
+  if (client.proc) client.proc(frame.result, CodecCompletionRecord::kAllDone, client.refCon);
 }
 
 // The host calls this once for the source and once for the destination, or once for both.
@@ -104,21 +108,15 @@ void FrameDone(Status status, i16 done, void* request) {
 
   const Settings& settings = *frame.owner;
   Sequence& sequence = frame.owner->sequence;
-  const bool difference = frame.similarity != 0 && !frame.forcedKey;
-  *frame.differenceOut = difference;
+  const bool difference = IsDifference(frame);
   if (difference && frame.similarity == kSameAsBefore &&
       (settings.compressFlags & kDropEqualFrames)) {
-    if (!sequence.firstFramePending) {
-      frame.size = 0;
-      return FinishFrame(frame);
-    }
+    frame.dropped = !sequence.firstFramePending;
   } else if (difference && frame.similarity < frame.keyThreshold) {
     if (!frame.client.proc) return CompressAsKeyFrame(frame);
     sequence.keyFramePending = true;  // compression can't begin inside the host's completion call
     return;
   }
-  *frame.dataOut = sequence.data.Get();
-  *frame.sizeOut = frame.size;
   FinishFrame(frame);
 }
 
@@ -187,7 +185,7 @@ ComponentResult CompressFrameAsync(Settings* settings, PixMapHandle source, cons
   *size = 0;
   *difference = 0;
   Sequence& sequence = settings->sequence;
-  if (!source) return kBadParameter;
+  if (!source || settings->sequenceEnding) return kBadParameter;
   if (sequence.singleFrameOnly && sequence.framesAsked++ > 0) return kCodecCannotDo;
   WaitForFrame(settings);
   if (!sequence.id) return kBadParameter;
@@ -212,9 +210,8 @@ ComponentResult CompressFrameAsync(Settings* settings, PixMapHandle source, cons
   sequence.frameBusy = true;
   const Status status = StartCompression(frame);
   if (status != kSuccess && sequence.frameBusy) {  // the host will not call for this frame
-    HostHandleUnlock(sequence.data.Get());
-    ClearAnswers(frame);
-    sequence.frameBusy = false;
+    frame.result = status;
+    Answer(frame);
   }
   return status;
 }
@@ -226,7 +223,9 @@ ComponentResult RunPendingCompletion(Settings* settings) {
 }
 
 ComponentResult EndSequence(Settings* settings) {
+  const bool wasEnding = std::exchange(settings->sequenceEnding, true);
   WaitForFrame(settings);
+  settings->sequenceEnding = wasEnding;
   if (!settings->sequence.id) return 0;
   HostSequenceEnd(settings->sequence.id);
   const Instance codec = settings->sequence.codec;

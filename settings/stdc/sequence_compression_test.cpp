@@ -147,6 +147,20 @@ TEST_F(SequenceCompression, ALargeFrameIsReportedAtOnce) {
   EXPECT_EQ(ScriptedCompressor::asked[1].dataRate.dataOverrun, 50'000 - 9216);
 }
 
+TEST_F(SequenceCompression, ADurationOfOneMillisecondLeavesItToTheFrameRate) {
+  Set('drat', DratRecord{92160, 1, 256, 256});
+  ASSERT_EQ(Begin(), 0);
+  Compress();
+  EXPECT_EQ(ScriptedCompressor::asked[0].dataRate.frameDuration, 100u);
+}
+
+TEST_F(SequenceCompression, WithoutSettingsBeginsWithTheDefaults) {
+  SetBytes('ssta', std::vector<u8>(4));
+  ASSERT_FALSE(Has('sptl'));
+  EXPECT_EQ(Begin(), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl').codecType, FourCC{'rpza'});
+}
+
 // ---- Frames that the client does not wait for ----
 
 namespace {
@@ -252,4 +266,29 @@ TEST_F(UnawaitedFrames, MayBeFollowedByTheNextFromTheirCompletion) {
   };
   EXPECT_EQ(Start(), 0);
   EXPECT_EQ(completed_, std::vector<Status>(3));
+}
+
+TEST_F(UnawaitedFrames, ThatAreDroppedAnswerNothingOfTheOneBefore) {
+  CallStdCompressionSetCompressFlags(settings_, 1);
+  StandInCompleteFramesLater(1);
+  ASSERT_EQ(Begin(), 0);
+  Script({{.size = 9}, {.size = 4, .similarity = 255}});
+  EXPECT_EQ(Start(), 0);
+  EXPECT_EQ(Start(), 0);
+  CallStdCompressionSequenceEnd(settings_);
+  EXPECT_EQ(completed_.size(), 2u);
+  EXPECT_EQ(size_, 0u);
+  EXPECT_EQ(data_, nullptr);
+}
+
+TEST_F(UnawaitedFrames, AreRefusedOnceTheirSequenceIsEnding) {
+  StandInCompleteFramesLater(1);
+  ASSERT_EQ(Begin(), 0);
+  completion_.proc = [](Status, i16, void* refCon) {
+    auto* test = static_cast<UnawaitedFrames*>(refCon);
+    if (test->completed_.size() < 9) test->completed_.push_back(static_cast<Status>(test->Start()));
+  };
+  EXPECT_EQ(Start(), 0);
+  EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), 0);
+  EXPECT_EQ(completed_, std::vector<Status>{kBadParameter});
 }

@@ -26,7 +26,7 @@ template <class Convert>
 void ConvertLimits(HardRecord& hard, Convert convert) {
   for (i32 i = 0; i < hard.UsedLimits(); ++i) {
     HardRecord::Limit& limit = hard.limits[i];
-    const f64 value = convert(limit.value, limit.scale);
+    const f64 value = std::round(convert(limit.value, limit.scale));
     limit.value = std::isnan(value) ? 0 : static_cast<i32>(std::clamp(value, -0x1p31, 0x1p31 - 1));
   }
 }

@@ -129,6 +129,13 @@ TEST_F(SettingsAtoms, CarryEverythingToAnotherInstance) {
   HostComponentCloseInstance(other);
 }
 
+TEST_F(SettingsAtoms, HardLimitsDoNotShrinkFromTripToTrip) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  Set('hard', HardRecord{1, {{1000, 0.3f}, {}}});
+  for (int trip = 0; trip < 5; ++trip) ASSERT_EQ(Read(settings_, Write()), 0);
+  EXPECT_EQ(Get<HardRecord>('hard').limits[0].value, 1000);
+}
+
 TEST_F(SettingsAtoms, OlderOnesAreInEitherOrder) {
   for (const u32 quality : {512u, SwapBytes(512u)}) {
     const bool native = quality == 512;
