@@ -7,6 +7,7 @@
 #include "codecs/rpza/rpza_bitstream.h"
 #include "codecs/rpza/rpza_decoder.h"
 #include "codecs/rpza/rpza_encoder.h"
+#include "codecs/rpza/rpza_last_coded.h"
 #include "host/arithmetic.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"
@@ -24,6 +25,7 @@ struct CompressedFrame {
 
 struct Codec : BandDecompressor {
   CompressedFrame frame;
+  LastCoded lastCoded;
   WantedFormats formats;
   ColourLookupObject lookup;
 };
@@ -69,6 +71,7 @@ ComponentResult PreCompress(Codec* codec, FrameCompressRequest* request) {
   capabilities.wantedDepth = request->source.pixelSize == 16 ? 16 : 32;
   capabilities.extra16 = 0;
   codec->frame = {};
+  codec->lastCoded = {};
   return kSuccess;
 }
 
@@ -89,13 +92,17 @@ Header HeaderFor(u32 frameSize) {
 }
 
 // Codes the band's blocks behind what the output has of the frame.
-Status CompressBlockRows(CompressedFrame& frame, const FrameCompressRequest& request,
-                         int blocksAcross, int blockRows, FrameOutput& output) {
+Status CompressBlockRows(Codec& codec, const FrameCompressRequest& request, int blocksAcross,
+                         int blockRows, FrameOutput& output) {
+  CompressedFrame& frame = codec.frame;
   // Who follows the work gets it one block row at a time, and then no block is skipped.
   const bool inSteps = request.progress.proc || request.flush.proc;
   Strip strip{PixelsOf(request.source), {}, 4 * blocksAcross, inSteps ? 4 : 4 * blockRows};
-  if (!inSteps && request.temporalQuality != 0 && request.previous.base)
+  if (!inSteps && request.temporalQuality != 0 && request.previous.base && blockRows > 0 &&
+      blocksAcross > 0) {
     strip.previous = PixelsOf(request.previous);
+    codec.lastCoded.Attach(strip, request.source.pixelSize / 8, std::max(request.startLine, 0));
+  }
 
   const auto encode = request.source.pixelSize == 16 ? EncodeBlocks16 : EncodeBlocks32;
   const SpatialLimits limits = SpatialThresholds(request.spatialQuality);
@@ -121,7 +128,8 @@ Status CompressBlockRows(CompressedFrame& frame, const FrameCompressRequest& req
 }
 
 // After each band the header tells the size of the frame so far.
-Status CompressBand(CompressedFrame& frame, const FrameCompressRequest& request) {
+Status CompressBand(Codec& codec, const FrameCompressRequest& request) {
+  CompressedFrame& frame = codec.frame;
   if (request.source.pixelSize != 16 && request.source.pixelSize != 32) return kBadParameter;
   const int blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
   const int blockRows = WholeBlocks(request.stopLine - request.startLine);
@@ -129,7 +137,10 @@ Status CompressBand(CompressedFrame& frame, const FrameCompressRequest& request)
   if (FlushBufferIsBelow(request, largestRow)) return kBufferTooSmall;
 
   const bool firstBand = request.conditionFlags & FrameCompressRequest::kFirstBand;
-  if (firstBand) frame = {};
+  if (firstBand) {
+    frame = {};
+    codec.lastCoded.BeginFrame();
+  }
   const std::size_t largestFrame =
       frame.size + kHeaderBytes + static_cast<std::size_t>(largestRow) * blockRows;
   FrameOutput output(BufferOf(request, largestFrame), FlusherOf(request), frame.size);
@@ -137,7 +148,7 @@ Status CompressBand(CompressedFrame& frame, const FrameCompressRequest& request)
     output.Bytes(HeaderFor(0));
     output.Flush();
   }
-  const Status status = CompressBlockRows(frame, request, blocksAcross, blockRows, output);
+  const Status status = CompressBlockRows(codec, request, blocksAcross, blockRows, output);
   frame.size = output.Total();
   if (status != kSuccess) return status;
   output.RewriteHeader(HeaderFor(frame.size));
@@ -148,11 +159,14 @@ ComponentResult BandCompress(Codec* codec, FrameCompressRequest* request) {
   const Progress progress = ProgressOf(*request);
   CompressedFrame& frame = codec->frame;
   Status status = progress.Open();
-  if (status == kSuccess) status = CompressBand(frame, *request);
+  if (status == kSuccess) status = CompressBand(*codec, *request);
   ReportFrame(*request, frame.size, frame.similarity);
-  if (request->conditionFlags & FrameCompressRequest::kLastBand) frame.similarity = 0;
-  const Status closing = progress.Close();
-  return closing ? closing : status;
+  if (const Status closing = progress.Close()) status = closing;
+  if (request->conditionFlags & FrameCompressRequest::kLastBand) {
+    frame.similarity = 0;
+    if (status == kSuccess) codec->lastCoded.FrameDelivered();
+  }
+  return status;
 }
 
 // Selector 8. Callers who look for the size may not know how much data there is: they get what the
@@ -184,6 +198,8 @@ ComponentResult IsDescriptionEquivalent(Codec*, ImageDescHandle, u8* equivalent)
 
 // ---- Decompressing ----
 
+constexpr int kLongestRow = INT16_MAX;  // of a destination, in bytes
+
 // What the host keeps from a frame's first band to its last.
 struct Band {
   FrameData data;
@@ -211,17 +227,21 @@ ComponentResult Preflight(Codec* codec, BandDecompressRequest* request) {
   WantedFormats& formats = codec->formats;
   if (!formats.Start()) return kOutOfMemory;
   const FourCC format = FormatOf(destination);
+  const int width = 4 * WholeBlocks(DescriptionOf(request->description).width);
+  const auto offer = [&](int depth, FourCC preferred) {
+    if (depth < 32 || 4 * width <= kLongestRow) formats.AddOfDepth(depth, preferred);
+  };
   switch (pixels::BytesPerPixel(format)) {
     case 4:
-      formats.AddOfDepth(32, format);
-      formats.AddOfDepth(16, 0);
+      offer(32, format);
+      offer(16, 0);
       break;
     case 2:
-      formats.AddOfDepth(16, format);
-      formats.AddOfDepth(32, 0);
+      offer(16, format);
+      offer(32, 0);
       break;
     default:
-      for (const u32 depth : {32, 16, 8}) formats.AddOfDepth(depth, 0);
+      for (const int depth : {32, 16, 8}) offer(depth, 0);
   }
   request->wantedFormats = formats.List();
   return kSuccess;
@@ -272,7 +292,7 @@ ComponentResult BeginBand(Codec* codec, BandDecompressRequest* request, BandDraw
 }
 
 ComponentResult DrawBand(Codec* codec, BandDrawRecord* draw) {
-  if (draw->rowBytes < 0 || draw->rowBytes > INT16_MAX) return kDamagedData;
+  if (draw->rowBytes < 0 || draw->rowBytes > kLongestRow) return kDamagedData;
   Band& band = FrameRecordOf<Band>(draw);
   const int blockRows = WholeBlocks(band.height);
   const Progress progress{draw->progress.proc, draw->progress.refCon};

@@ -109,6 +109,31 @@ TEST_F(RpzaCompressor, AddsUpTheBandsOfAFrame) {
   EXPECT_EQ(request_.similarity, (254 / 2 + 1 + 255) / 2 << 16);
 }
 
+TEST_F(RpzaCompressor, CodesAFadeOnceItHasAddedUpAndForgetsARefusedFrame) {
+  const auto gray = [](int level) {
+    Bytes pixels;
+    const int word = level * 0x421;
+    for (int i = 0; i < 16; ++i) pixels.insert(pixels.end(), {u8(word >> 8), u8(word)});
+    return pixels;
+  };
+  Bytes source = gray(25), before;
+  SetSource(source, 4, 4);
+  ASSERT_EQ(CallImageCodecBandCompress(codec_, &request_), kSuccess);
+  request_.temporalQuality = 512;
+  std::string frames;
+  for (int level = 24; level > 18; --level) {
+    before = std::exchange(source, gray(level));
+    request_.previous = MapOf(before, 16, 4, 4);
+    request_.source = MapOf(source, 16, 4, 4);
+    request_.bufferSize = 4;
+    EXPECT_EQ(CallImageCodecBandCompress(codec_, &request_), kBufferTooSmall);
+    request_.bufferSize = 100;
+    EXPECT_EQ(CallImageCodecBandCompress(codec_, &request_), kSuccess);
+    frames += Frame()[4] == kSkipRun ? '-' : 'c';
+  }
+  EXPECT_EQ(frames, "-c-c-c");
+}
+
 TEST_F(RpzaCompressor, StaysInsideTheBufferThatItIsGiven) {
   Bytes white(8 * 4 * 2, 0xFF);
   SetSource(white, 8, 4);
@@ -259,6 +284,14 @@ Bytes BlocksOfOneColour() {
   Bytes frame{0xE1, 0, 0, 0};
   for (u8 block = 0; block < 20; ++block) frame.insert(frame.end(), {0xA0, block, block});
   return frame;
+}
+
+TEST_F(RpzaDecompressor, OffersSixteenBitsWhereRowsWouldBeTooLong) {
+  for (const auto& [width, depth] : {std::pair{8188, 4}, std::pair{8189, 2}}) {
+    Open('rpza', static_cast<i16>(width), 4, 16);
+    request_.destination.pixelSize = 32;
+    EXPECT_EQ(pixels::BytesPerPixel(PreflightFormats().front()), depth);
+  }
 }
 
 TEST_F(RpzaDecompressor, DrawsBandsPartsAndDoubledPictures) {

@@ -263,6 +263,13 @@ void EncodeBlock(const Block& block, SpatialLimits limits, RunWriter& runs, Byte
 }
 
 template <class Source>
+void KeepBlock(Pixels from, const Strip& strip, int x, int y) {
+  for (int row = 0; row < 4; ++row)
+    std::memcpy(strip.lastCoded + (std::ptrdiff_t{y + row} * strip.width + x) * Source::kPixelBytes,
+                from.first + row * from.rowBytes, 4 * Source::kPixelBytes);
+}
+
+template <class Source>
 int EncodeBlocks(const Strip& strip, SpatialLimits limits, i16 changeLimit, ByteWriter& out) {
   RunWriter runs(out);
   int skipped = 0;
@@ -272,8 +279,11 @@ int EncodeBlocks(const Strip& strip, SpatialLimits limits, i16 changeLimit, Byte
     };
     for (int x = 0; x < strip.width; x += 4) {
       const Block block = Source::Load(at(strip.source, x));
-      if (strip.previous.first &&
-          IsUnchanged(block, Source::Load(at(strip.previous, x)), changeLimit)) {
+      const bool skip = strip.previous.first &&
+                        IsUnchanged(block, Source::Load(at(strip.previous, x)), changeLimit);
+      if (strip.lastCoded)
+        KeepBlock<Source>(at(skip ? strip.previous : strip.source, x), strip, x, y);
+      if (skip) {
         runs.Skip();
         ++skipped;
       } else {

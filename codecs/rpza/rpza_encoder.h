@@ -28,6 +28,9 @@ struct Strip {
   Pixels previous;
   int width;
   int rows;
+  // With a previous frame: gets each block as the source had it when it was last coded, in rows
+  // without gaps. Null = not wanted.
+  u8* lastCoded = nullptr;
 };
 
 // Both write the elements of the strip's block rows and answer how many blocks were skipped. What
