@@ -121,9 +121,10 @@ void DrawFlic(benchmark::State& state, flic::ChunkType type, FourCC format) {
   const flic::Frame frame = MakeFlicFrame(type, data);
   const std::ptrdiff_t rowBytes = kWidth * pixels::BytesPerPixel(format);
   std::vector<u8> to(static_cast<std::size_t>(rowBytes * kHeight));
+  flic::StandingPicture standing;
   for (auto _ : state) {
     const flic::PixelTable table = flic::MakePixelTable({}, format, Lookup());
-    flic::DrawFrame(frame, format, table, {to.data(), rowBytes, kWidth, kHeight});
+    flic::DrawFrame(frame, format, table, {to.data(), rowBytes, kWidth, kHeight}, standing);
     benchmark::ClobberMemory();
   }
   Report(state);

@@ -13,6 +13,7 @@ namespace {
 
 struct Decompressor : BandDecompressor {
   Palette palette;  // lives on from frame to frame, since frames only name changes
+  StandingPicture standing;
   WantedFormats formats;
   ColourLookupObject lookup;
 };
@@ -81,7 +82,7 @@ ComponentResult DrawBand(Decompressor* decompressor, BandDrawRecord* draw) {
   const PixelTable table =
       MakePixelTable(decompressor->palette, record.format, decompressor->lookup.Table());
   DrawFrame(record.frame, record.format, table,
-            {draw->base, draw->rowBytes, record.width, record.height});
+            {draw->base, draw->rowBytes, record.width, record.height}, decompressor->standing);
   return kSuccess;
 }
 

@@ -51,11 +51,11 @@ TEST_F(FlicDecompressor, KeepsItsPaletteFromFrameToFrame) {
   draw(40);
   EXPECT_EQ(pixels, (Bytes{255, 255, 0, 0, 255, 0, 255, 0}));
   draw(69);
-  EXPECT_EQ(pixels, (Bytes{255, 255, 0, 0, 255, 0, 255, 0})) << "without an image it stays";
+  EXPECT_EQ(pixels, (Bytes{255, 255, 0, 0, 255, 0, 0, 255})) << "a palette alone changes it";
   // The destination's format may change between two frames.
   request_.destination.pixelFormat = 'BGRA';
   draw(frames.size());
-  EXPECT_EQ(pixels, (Bytes{255, 0, 0, 255, 255, 0, 255, 0}));
+  EXPECT_EQ(pixels, (Bytes{255, 0, 0, 255, 255, 0, 0, 255}));
 }
 
 TEST_F(FlicDecompressor, RefusesWhatItCannotDraw) {

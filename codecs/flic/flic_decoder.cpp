@@ -14,7 +14,8 @@ enum SecondLevel { kEvenColumns, kOddColumns, kNoColumns };
 template <int kBytes>
 class Picture {
  public:
-  Picture(const PixelTable& table, const Destination& to) : table_(table), to_(to) {}
+  Picture(const PixelTable& table, const Destination& to, std::span<u16> standing)
+      : table_(table), to_(to), standing_(standing) {}
 
   int Width() const { return to_.width; }
   int Height() const { return to_.height; }
@@ -23,6 +24,7 @@ class Picture {
   void Put(int column, int row, std::span<const u8> indices, SecondLevel second,
            int ditherRow) const {
     u8* to = to_.first + row * to_.rowBytes + column * kBytes;
+    std::ranges::copy(indices, StandingRow(row).begin() + column);
     const int shift = ditherRow % 2 == 0 ? 16 : 0;
     for (const u8 index : indices) {
       u32 pixel = table_.pixels[index];
@@ -36,11 +38,26 @@ class Picture {
     u8* const to = to_.first + row * to_.rowBytes;
     for (int column = 0; column < to_.width; ++column)
       pixels::StorePixel<kBytes>(to + column * kBytes, table_.black);
+    std::ranges::fill(StandingRow(row), StandingPicture::kBlack);
+  }
+
+  void DrawStandingAgain() const {
+    for (int row = 0; row < to_.height; ++row)
+      for (int column = 0; const u16 standing : StandingRow(row)) {
+        const u8 index = static_cast<u8>(standing);
+        if (index == standing) Put(column, row, {&index, 1}, kOddColumns, row);
+        ++column;
+      }
   }
 
  private:
+  std::span<u16> StandingRow(int row) const {
+    return standing_.subspan(static_cast<std::size_t>(row) * to_.width, to_.width);
+  }
+
   const PixelTable& table_;
   const Destination& to_;
+  std::span<u16> standing_;
 };
 
 // Packets begin with a count from -127 to 127, whose sign tells indices that follow one by one from
@@ -146,9 +163,16 @@ void DrawWordDelta(ByteReader& data, const Picture<kBytes>& picture) {
 }
 
 template <int kBytes>
-void Draw(const Frame& frame, const PixelTable& table, const Destination& destination) {
-  if (destination.width <= 0 || destination.rowBytes < destination.width * kBytes) return;
-  const Picture<kBytes> picture(table, destination);
+void Draw(const Frame& frame, const PixelTable& table, const Destination& destination,
+          StandingPicture& standing) {
+  if (destination.width <= 0 || destination.height <= 0 ||
+      destination.rowBytes < destination.width * kBytes)
+    return;
+  const std::size_t size = static_cast<std::size_t>(destination.width) * destination.height;
+  const bool stands = standing.width == destination.width && standing.indices.size() == size;
+  if (!stands) standing = {destination.width, std::vector(size, StandingPicture::kNeverDrawn)};
+  const Picture<kBytes> picture(table, destination, standing.indices);
+  if (stands && frame.palette != kNone) picture.DrawStandingAgain();
   ByteReader data(frame.pixels);
   switch (frame.image) {
     case kWordDelta:
@@ -200,16 +224,16 @@ PixelTable MakePixelTable(const Palette& palette, FourCC format,
 }
 
 void DrawFrame(const Frame& frame, FourCC format, const PixelTable& table,
-               const Destination& destination) {
+               const Destination& destination, StandingPicture& standing) {
   switch (pixels::BytesPerPixel(format)) {
     case 1:
-      return Draw<1>(frame, table, destination);
+      return Draw<1>(frame, table, destination, standing);
     case 2:
-      return Draw<2>(frame, table, destination);
+      return Draw<2>(frame, table, destination, standing);
     case 3:
-      return Draw<3>(frame, table, destination);
+      return Draw<3>(frame, table, destination, standing);
     case 4:
-      return Draw<4>(frame, table, destination);
+      return Draw<4>(frame, table, destination, standing);
   }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "codecs/flic/flic_frame.h"
 #include "codecs/pixels/colour_lookup.h"
@@ -27,9 +28,17 @@ bool CanDraw(FourCC format);
 PixelTable MakePixelTable(const Palette& palette, FourCC format,
                           const std::optional<pixels::ColourLookup>& lookup);
 
-// Draws the frame's image into a destination of a format that can be drawn. At damaged data it
-// stops and leaves the rest of the picture as it was.
+// The picture that stands, as its indices: a new palette changes all of it.
+struct StandingPicture {
+  static constexpr u16 kBlack = 256, kNeverDrawn = 257;
+
+  int width = 0;
+  std::vector<u16> indices;
+};
+
+// Draws the frame into a destination of a format that can be drawn. At damaged data it stops and
+// leaves the rest of the picture as it was.
 void DrawFrame(const Frame& frame, FourCC format, const PixelTable& table,
-               const Destination& destination);
+               const Destination& destination, StandingPicture& standing);
 
 }  // namespace flic

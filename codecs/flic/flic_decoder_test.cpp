@@ -42,9 +42,10 @@ struct Canvas {
     Frame frame;
     if (ReadFrame(data, frame) == kSuccess)
       DrawFrame(frame, format, MakePixelTable(palette, format, TestColourLookup()),
-                {bytes.data(), rowBytes, width, height});
+                {bytes.data(), rowBytes, width, height}, standing);
   }
 
+  StandingPicture standing;
   FourCC format;
   int width, height, rowBytes;
   Bytes bytes;
