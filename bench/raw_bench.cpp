@@ -45,6 +45,7 @@ void Deep(benchmark::State& state, Road road) {
   std::vector<u8> destination(kWidth * kHeight * 8), mask(kWidth / 8 * kHeight, 0b11110011);
 
   raw::DeepBand band{};
+  std::optional<raw::DeepRowScaler> scaler;
   band.format = road.to;
   band.base = destination.data();
   band.rowBytes = kWidth * (road.to == road.from ? pixelBytes : pixels::BytesPerPixel(road.to));
@@ -54,7 +55,7 @@ void Deep(benchmark::State& state, Road road) {
     raw::BeginDeepFrame(band, picture, frame, {});
     const raw::BandPlace place{0, height, kWidth, kHeight, kHeight};
     road.fromWidth ? PlaceScaledDeepBand(band, place) : PlaceDeepBand(band, place);
-    if (DrawDeepBand(band) != kSuccess) state.SkipWithError("refused");
+    if (DrawDeepBand(band, scaler) != kSuccess) state.SkipWithError("refused");
     benchmark::ClobberMemory();
   }
   CountPixels(state);

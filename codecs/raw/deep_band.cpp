@@ -1,7 +1,7 @@
 #include "codecs/raw/deep_band.h"
 
 #include <algorithm>
-#include <optional>
+#include <utility>
 
 #include "codecs/pixels/format.h"
 #include "codecs/raw/deep_converter.h"
@@ -54,10 +54,17 @@ void ConvertRow(const DeepBand& band, DeepRowConverter convert, const u8* source
   }
 }
 
+void EndBandAt(DeepBand& band, i32 endRow, i32 rowsInDestination) {
+  if (!std::exchange(band.placed, true)) band.rowLimit = band.firstRow + rowsInDestination;
+  band.endRow = std::min(endRow, band.rowLimit);
+}
+
 }  // namespace
 
 Status BeginDeepFrame(DeepBand& band, const Picture& picture, std::span<u8> data,
                       DataLoader loader) {
+  band.picture = {};  // a refused frame leaves nothing of the one before to draw
+  band.placed = band.drawn = false;
   const i64 available = loader.proc != nullptr ? std::numeric_limits<i32>::max() : std::ssize(data);
   if (!picture.IsIn(available)) return kDamagedData;
   band.picture = picture;
@@ -70,7 +77,8 @@ void PlaceDeepBand(DeepBand& band, const BandPlace& place) {
   band.horizontalStep = band.verticalStep = kOne;
   band.width = std::min(place.width, band.picture.width);
   band.firstRow = std::max(place.startLine, 0);
-  band.endRow = std::min({place.stopLine, band.picture.height, place.startLine + place.height});
+  EndBandAt(band, std::min(place.stopLine, band.picture.height),
+            std::min(place.height, place.rowsBelow));
 }
 
 void PlaceScaledDeepBand(DeepBand& band, const BandPlace& place) {
@@ -80,16 +88,18 @@ void PlaceScaledDeepBand(DeepBand& band, const BandPlace& place) {
   band.width = std::max(place.width, 0);
   const i64 rowsPerLine = Divide(place.height, band.picture.height);
   band.firstRow = std::max(Round(rowsPerLine * place.startLine), 0);
-  band.endRow = std::min(
-      {Round(rowsPerLine * place.stopLine), place.height, band.firstRow + place.rowsBelow});
+  EndBandAt(band, std::min(Round(rowsPerLine * place.stopLine), place.height), place.rowsBelow);
 }
 
-Status DrawDeepBand(DeepBand& band) {
+Status DrawDeepBand(DeepBand& band, std::optional<DeepRowScaler>& scaler) {
   const DeepRowConverter convert =
       PickDeepRowConverter(band.picture.format, band.format, band.dithered);
   if (convert == nullptr) return kBadParameter;
-  std::optional<DeepRowScaler> scaler;
-  if (band.scaled) scaler.emplace(band.picture, band.width, band.horizontalStep);
+  if (!band.scaled)
+    scaler.reset();
+  else if (!scaler || !scaler->Serves(band.picture, band.width, band.horizontalStep))
+    scaler.emplace(band.picture, band.width, band.horizontalStep);
+  if (!std::exchange(band.drawn, true) && scaler) scaler->ForgetRows();
 
   DeepRows rows = band.rows;
   for (i32 row = band.firstRow; row < band.endRow; ++row) {

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <optional>
+
 #include "codecs/frame_data.h"
 #include "codecs/pixels/mask.h"
+#include "codecs/raw/deep_scaler.h"
 #include "codecs/raw/format.h"
 
 namespace raw {
@@ -24,6 +27,8 @@ struct DeepBand {
   FourCC format;
   i32 width;
   i32 firstRow, endRow;  // the rows of this band, the end excluded
+  i32 rowLimit;          // where the destination ends; the frame's first band settles it
+  bool placed, drawn;    // a band of this frame was
   pixels::Mask mask;
   bool dithered;
 
@@ -39,7 +44,7 @@ Status BeginDeepFrame(DeepBand& band, const Picture& picture, std::span<u8> data
 struct BandPlace {
   i32 startLine, stopLine;  // of the picture, the stop excluded
   i32 width, height;        // of the whole picture in the destination
-  i32 rowsBelow;            // that the destination has from the band's first row on
+  i32 rowsBelow;  // that the destination has from the first row of the frame's first band on
 };
 
 // Gives the band its place in the destination, pixel for pixel or stretched to the size there.
@@ -48,6 +53,8 @@ void PlaceScaledDeepBand(DeepBand& band, const BandPlace& place);
 
 // Answers kBadParameter when the picture can't be drawn in the destination's format, or the
 // loader's refusal: then the rows above stay drawn and the reading position is where it was before.
-Status DrawDeepBand(DeepBand& band);
+// The caller keeps the scaler from band to band and frame to frame: making it takes longer than a
+// row.
+Status DrawDeepBand(DeepBand& band, std::optional<DeepRowScaler>& scaler);
 
 }  // namespace raw

@@ -13,6 +13,8 @@ namespace {
 
 constexpr u8 kUntouched = 0xEE;
 
+std::optional<DeepRowScaler> scaler;  // one for all frames, as a decompressor has it
+
 // A picture of random samples in a buffer that ends with the last row's last pixel.
 struct Frame {
   Picture picture;
@@ -63,7 +65,7 @@ std::vector<u8> Draw(Frame& frame, const Drawing& drawing) {
                           drawing.height};
     drawing.scaled ? PlaceScaledDeepBand(band, place) : PlaceDeepBand(band, place);
     band.base = result.data() + band.firstRow * rowBytes;
-    EXPECT_EQ(DrawDeepBand(band), kSuccess);
+    EXPECT_EQ(DrawDeepBand(band, scaler), kSuccess);
   }
   return result;
 }
@@ -114,7 +116,7 @@ TEST(DeepBand, StepsOfOneScaleNothing) {
   band.format = 32;
   band.base = scaled.data();
   band.rowBytes = 70 * 4;
-  ASSERT_EQ(DrawDeepBand(band), kSuccess);
+  ASSERT_EQ(DrawDeepBand(band, scaler), kSuccess);
   EXPECT_EQ(scaled, plain);
 }
 
@@ -177,7 +179,7 @@ TEST(DeepBand, DrawsNothingInAPlaceThatIsEmptyOrOutsideThePicture) {
       placeBand(band, place);
       band.format = 32;
       band.dithered = true;
-      EXPECT_EQ(DrawDeepBand(band), kSuccess) << "without a destination to write to";
+      EXPECT_EQ(DrawDeepBand(band, scaler), kSuccess) << "without a destination to write to";
     }
   }
 }
@@ -185,7 +187,7 @@ TEST(DeepBand, DrawsNothingInAPlaceThatIsEmptyOrOutsideThePicture) {
 TEST(DeepBand, RefusesFramesThatAreShorterThanTheirRows) {
   Frame frame('b48r', 9, 4, 5);
   DeepBand band{};
-  EXPECT_EQ(DrawDeepBand(band), kBadParameter) << "no frame was begun";
+  EXPECT_EQ(DrawDeepBand(band, scaler), kBadParameter) << "no frame was begun";
   for (std::size_t size = 0; size < frame.data.size(); ++size) {
     std::vector<u8> cut(frame.data.begin(), frame.data.begin() + size);
     ASSERT_EQ(BeginDeepFrame(band, frame.picture, cut, {}), kDamagedData) << size;
@@ -206,10 +208,30 @@ TEST(DeepBand, KeepsItsPlaceWhenTheLoaderRefuses) {
   band.format = 40;
   band.base = drawn.data();
   band.rowBytes = 8;
-  EXPECT_EQ(DrawDeepBand(band), -36);
+  EXPECT_EQ(DrawDeepBand(band, scaler), -36);
   EXPECT_EQ(band.rows.number, 0);
   for (i32 i = 0; i < 8 * 6; ++i)
     EXPECT_EQ(drawn[i], i < 8 * 3 ? 255 - frame.data[i * 2] : kUntouched) << i;
+}
+
+TEST(DeepBand, NoBandRunsBelowAShortDestination) {
+  Frame frame(kRgb16, 4, 8);
+  for (const auto placeBand : {PlaceDeepBand, PlaceScaledDeepBand}) {
+    DeepBand band{};
+    ASSERT_EQ(BeginDeepFrame(band, frame.picture, frame.data, {}), kSuccess);
+    for (const i32 start : {0, 4}) placeBand(band, {start, start + 4, 4, 8, 5});
+    EXPECT_EQ(band.endRow, 5);
+    EXPECT_EQ(BeginDeepFrame(band, frame.picture, {}, {}), kDamagedData);
+    EXPECT_EQ(DrawDeepBand(band, scaler), kBadParameter) << "the frame before is forgotten";
+  }
+}
+
+TEST(DeepBand, AKeptScalerShowsNothingOfTheFrameBefore) {
+  Frame frame(kRgb16, 4, 2);
+  const Drawing larger{.format = kRgb16, .width = 9, .height = 5, .scaled = true};
+  Draw(frame, larger);
+  std::ranges::fill(frame.data, 7);
+  EXPECT_EQ(Draw(frame, larger), std::vector<u8>(9 * 5 * 6, 7));
 }
 
 }  // namespace

@@ -12,6 +12,7 @@ namespace {
 
 struct Decompressor : BandDecompressor {
   WantedFormats formats;
+  std::optional<DeepRowScaler> scaler;
 };
 
 ComponentResult Open(Decompressor*, Instance self) {
@@ -112,11 +113,11 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
   return kSuccess;
 }
 
-ComponentResult DrawBand(Decompressor*, BandDrawRecord* draw) {
+ComponentResult DrawBand(Decompressor* decompressor, BandDrawRecord* draw) {
   DeepBand& band = FrameRecordOf<DeepBand>(draw);
   band.base = draw->base;
   band.rowBytes = draw->rowBytes;
-  return DrawDeepBand(band);
+  return DrawDeepBand(band, decompressor->scaler);
 }
 
 using Selectors = RawDecompressorTable<On<-1, Open>, On<-2, CloseBandDecompressor<Decompressor>>,

@@ -34,7 +34,7 @@ void CopyNeighbours(const u8* row, const auto& columns, u16* left, u16* right) {
 }  // namespace
 
 DeepRowScaler::DeepRowScaler(const Picture& picture, i32 width, Fixed step)
-    : pixelBytes_(BytesPerPixel(picture.format)) {
+    : pixelBytes_(BytesPerPixel(picture.format)), pictureWidth_(picture.width), step_(step) {
   const std::size_t samplesPerPixel = static_cast<std::size_t>(pixelBytes_) / 2;
   const std::size_t count = static_cast<std::size_t>(width) * samplesPerPixel;
   const std::size_t size = (count + kVectorSamples - 1) / kVectorSamples * kVectorSamples;

@@ -15,6 +15,12 @@ class DeepRowScaler {
   // step: how far the picture moves on for one pixel of the new width.
   DeepRowScaler(const Picture& picture, i32 width, Fixed step);
 
+  bool Serves(const Picture& picture, i32 width, Fixed step) const {
+    return BytesPerPixel(picture.format) == pixelBytes_ && picture.width == pictureWidth_ &&
+           width == std::ssize(columns_) && step == step_;
+  }
+  void ForgetRows() { stretched_[0].number = stretched_[1].number = -1; }  // for another frame
+
   // The row `fraction` 65536ths below the upper of two rows; upper has the number given, lower
   // the next one.
   const u8* Blend(i32 number, const u8* upper, const u8* lower, u16 fraction);
@@ -34,6 +40,8 @@ class DeepRowScaler {
   const u16* Stretch(i32 number, const u8* row);
 
   int pixelBytes_;
+  i32 pictureWidth_;
+  Fixed step_;
   std::vector<Column> columns_;
   Samples fractions_;  // how far each new sample lies to the right of the left one
   Samples left_, right_;
