@@ -24,7 +24,7 @@ class MatchFinder {
 
  private:
   static constexpr u32 kHashBits = 16;
-  static constexpr int kMostTried = 16;
+  static constexpr int kMostTried = 64;
 
   // Of the word's upper three bytes: where the source has only three left, a word can still be
   // loaded from one byte before them.
