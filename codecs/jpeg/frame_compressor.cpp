@@ -1,6 +1,7 @@
 #include "codecs/jpeg/frame_compressor.h"
 
 #include "codecs/jpeg/size_estimate.h"
+#include "support/numbers.h"
 
 namespace jpeg {
 namespace {
@@ -90,8 +91,8 @@ Status CompressFields(const JpegEncoderContext& context, const BandRequest& requ
                       const ScanFormat& format, u32& frameSize) {
   const SourceRows& frame = request.source;
   const DataFlusher& flush = request.flush;
-  const i32 maxSize = MaxCompressedSize(context.stream, frame.width, frame.rows, request.gray,
-                                        request.quality, request.attachments);
+  const i32 maxSize = LargestFrame(context, frame.width, frame.rows, request.gray, request.quality,
+                                   request.attachments);
   if (flush.proc && static_cast<i64>(request.destination.size()) < maxSize) return kBufferTooSmall;
 
   FrameOutput output(request.destination, {});
@@ -139,6 +140,18 @@ Status BeginJpegFrame(JpegEncoderContext& context, const BandRequest& request,
 }
 
 }  // namespace
+
+i32 LargestFrame(const JpegEncoderContext& context, int width, int height, bool gray, u32 quality,
+                 const Attachments& attachments) {
+  // The quality says nothing about own tables. The estimate for the highest allows 16 bits a
+  // coefficient; own codes may spend their longest on each, and 11 bits of amplitude.
+  const int longestOwnCode = LongestOwnCode(context.huffman);
+  if (context.quantisers[0] || context.quantisers[1] || context.sampling == Sampling::k444 ||
+      longestOwnCode > 0)
+    quality = 1024;
+  const i64 size = MaxCompressedSize(context.stream, width, height, gray, quality, attachments);
+  return Saturate<i32>(size * std::max(longestOwnCode + 11, 16) / 16);
+}
 
 Status JpegBandCompress(JpegEncoderContext& context, const BandRequest& request, u32& frameSize) {
   if (!IsSound(request)) return kBadParameter;

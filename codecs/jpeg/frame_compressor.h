@@ -48,6 +48,10 @@ struct BandRequest {
   Progress progress;
 };
 
+// The most that a frame should take with the compressor's settings.
+i32 LargestFrame(const JpegEncoderContext& context, int width, int height, bool gray, u32 quality,
+                 const Attachments& attachments = {});
+
 // After the last band, whatever the status, frameSize tells the bytes of the whole frame.
 Status JpegBandCompress(JpegEncoderContext& context, const BandRequest& request, u32& frameSize);
 

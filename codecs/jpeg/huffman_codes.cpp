@@ -24,4 +24,16 @@ HuffmanTables BuildSharedHuffmanTables() {
           BuildHuffmanCodes(kLuminanceAcHuffman), BuildHuffmanCodes(kChrominanceAcHuffman)};
 }
 
+int LongestOwnCode(const HuffmanTables& tables) {
+  static const HuffmanTables standard = BuildSharedHuffmanTables();
+  int longest = 0;
+  for (std::size_t kind = 0; kind < tables.size(); ++kind) {
+    const HuffmanTable &own = tables[kind]->table, &usual = standard[kind]->table;
+    if (own.counts == usual.counts && own.values == usual.values) continue;
+    for (int length = longest + 1; length <= 16; ++length)
+      if (own.counts[length - 1] != 0) longest = length;
+  }
+  return longest;
+}
+
 }  // namespace jpeg

@@ -31,4 +31,7 @@ using HuffmanTables = std::array<std::shared_ptr<const HuffmanCodes>, 4>;
 // The standard's own tables. All compressors may share them.
 HuffmanTables BuildSharedHuffmanTables();
 
+// In bits, of the tables that are not the standard's; 0 when all are.
+int LongestOwnCode(const HuffmanTables& tables);
+
 }  // namespace jpeg

@@ -3,7 +3,6 @@
 
 #include "codecs/compress_request.h"
 #include "codecs/jpeg/frame_compressor.h"
-#include "codecs/jpeg/size_estimate.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
@@ -99,9 +98,9 @@ ComponentResult JpegCompressionTime(JpegCompressor*, PixMapHandle, const Rect*, 
 ComponentResult JpegGetMaxCompressionSize(JpegCompressor* compressor, PixMapHandle,
                                           const Rect* rect, i16 depth, u32 quality, u32* size) {
   if (!rect || !size || (depth != 24 && depth != 32 && depth != kGrayDepth)) return kBadParameter;
-  *size = jpeg::MaxCompressedSize(compressor->encoder.stream, rect->right - rect->left,
-                                  rect->bottom - rect->top, depth == kGrayDepth,
-                                  std::min(quality, 1024u), {});
+  *size =
+      jpeg::LargestFrame(compressor->encoder, rect->right - rect->left, rect->bottom - rect->top,
+                         depth == kGrayDepth, std::min(quality, 1024u));
   return kSuccess;
 }
 
@@ -184,8 +183,8 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   band.quality = std::min(request->spatialQuality, 1024u);
   band.horizontalDpi = static_cast<u16>(description.horizontalResolution >> 16);
   band.verticalDpi = static_cast<u16>(description.verticalResolution >> 16);
-  const i32 largestFrame = jpeg::MaxCompressedSize(compressor->encoder.stream, description.width,
-                                                   description.height, band.gray, band.quality, {});
+  const i32 largestFrame = jpeg::LargestFrame(compressor->encoder, description.width,
+                                              description.height, band.gray, band.quality);
   band.destination = BufferOf(*request, std::max(largestFrame, 0));
   band.flush = FlusherOf(*request);
   band.progress = ProgressOf(*request);

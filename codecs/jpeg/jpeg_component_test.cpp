@@ -1,6 +1,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <random>
 
 #include "codecs/jpeg/decoder_testing.h"
 #include "codecs/jpeg/motion_jpeg_header.h"
@@ -297,6 +298,36 @@ TEST_F(JpegComponent, SettingsHoldUntilTheyAreChanged) {
   CallJpegSetSampling(codec, 2, 2, 1, 1, 1, 1);
   CallJpegSetRestartInterval(codec, 0);
   EXPECT_EQ(compress(), standard);
+  HostComponentCloseInstance(codec);
+}
+
+TEST_F(JpegComponent, PromisesEnoughRoomForGrainWithItsOwnSettings) {
+  constexpr Rect bounds{0, 0, 96, 96};
+  std::vector<u8> grain(4 * 96 * 96);
+  std::ranges::generate(grain,
+                        [random = std::mt19937()]() mutable { return random() & 1 ? 255 : 0; });
+  HostOffscreenRelease(source_);
+  ASSERT_EQ(
+      HostOffscreenNewFromPixels(&source_, 32, &bounds, nullptr, nullptr, 0, grain.data(), 4 * 96),
+      kSuccess);
+
+  const Instance codec = HostComponentOpenDefault('imco', 'jpeg');
+  const auto expectRoom = [&](const char* settings) {
+    u32 promised = 0;
+    CallImageCodecMaxCompressionSize(codec, nullptr, &bounds, 24, 512, &promised);
+    EXPECT_LE(Compress('jpeg', 24, codec).size(), promised) << settings;
+  };
+  CallJpegSetSampling(codec, 1, 1, 1, 1, 1, 1);
+  const std::vector<u8> finest(64, 1);
+  for (const i16 tableClass : {0, 1}) CallJpegSetQuantTable(codec, tableClass, finest.data());
+  expectRoom("own quantisers");
+  u8 counts[16] = {};
+  counts[15] = 162;
+  for (const i16 tableClass : {0, 1})
+    EXPECT_EQ(CallJpegSetHuffmanTable(codec, tableClass, 0, counts,
+                                      jpeg::kLuminanceAcHuffman.values.data()),
+              kSuccess);
+  expectRoom("codes of 16 bits");
   HostComponentCloseInstance(codec);
 }
 
