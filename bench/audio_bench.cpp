@@ -86,9 +86,9 @@ void RegisterCoders() {
   static const Bytes pcm = audio::BytesOf(Sound());
   static Bytes out(pcm.size());
   TimeBoth("alaw/encode", [] { audio::EncodeALaw(pcm, out); });
-  RegisterFile("alaw/encode", SF_FORMAT_RAW | SF_FORMAT_ALAW, 2, false);
+  RegisterFile("alaw/encode", sndfile::kRawFile | sndfile::kALaw, 2, false);
   TimeBoth("ulaw/encode", [] { audio::EncodeMuLaw(pcm, out); });
-  RegisterFile("ulaw/encode", SF_FORMAT_RAW | SF_FORMAT_ULAW, 2, false);
+  RegisterFile("ulaw/encode", sndfile::kRawFile | sndfile::kMuLaw, 2, false);
 
   for (const int channels : {1, 2}) {
     const std::string tail = channels == 1 ? "/mono" : "/stereo";
@@ -96,22 +96,22 @@ void RegisterCoders() {
       audio::ImaChannel states[2];
       audio::EncodeIma4(pcm, std::span(states).first(channels), out);
     });
-    RegisterFile("ima/encode" + tail, SF_FORMAT_AIFF | SF_FORMAT_IMA_ADPCM, channels, false);
+    RegisterFile("ima/encode" + tail, sndfile::kAiffFile | sndfile::kImaAdpcm, channels, false);
 
     SoundFileInMemory file;
-    file.Write(SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, Sound());
+    file.Write(sndfile::kWaveFile | sndfile::kImaAdpcm, channels, Sound());
     audio::WaveParts wave = audio::PartsOf(file.Bytes());
     audio::BlockLayout layout{};
     audio::ReadWaveImaFormat(wave.format, layout);
     Time("ima/decode" + tail, [=] { audio::DecodeWaveIma(layout, wave.data, 16, out); });
-    RegisterFile("ima/decode" + tail, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, true);
+    RegisterFile("ima/decode" + tail, sndfile::kWaveFile | sndfile::kImaAdpcm, channels, true);
 
-    file.Write(SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, Sound());
+    file.Write(sndfile::kWaveFile | sndfile::kMsAdpcm, channels, Sound());
     wave = audio::PartsOf(file.Bytes());
     audio::MsAdpcmFormat format{};
     audio::ReadMsAdpcmFormat(wave.format, format);
     Time("ms-adpcm/decode" + tail, [=] { audio::DecodeMsAdpcm(format, wave.data, 16, out); });
-    RegisterFile("ms-adpcm/decode" + tail, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, true);
+    RegisterFile("ms-adpcm/decode" + tail, sndfile::kWaveFile | sndfile::kMsAdpcm, channels, true);
   }
 }
 

@@ -1,3 +1,6 @@
+# Where ccache is there, all working copies of the project share what it has compiled.
+export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1
+
 # build PRESET [TARGET]: configures and builds, everything when no target is given. Only the tail of
 # what was said is shown, and only on failure.
 build() {

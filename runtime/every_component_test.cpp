@@ -1,28 +1,6 @@
-#include <string>
-#include <vector>
-
 #include "host/component_calls.h"
+#include "runtime/all_components_testing.h"
 #include "standin/host_testing.h"
-#include "support/code_text.h"
-
-namespace {
-
-std::vector<Component> AllComponents() {
-  std::vector<Component> components;
-  const ComponentSpec any{};
-  for (Component next = HostComponentNextMatch(0, &any); next != 0;
-       next = HostComponentNextMatch(next, &any))
-    components.push_back(next);
-  return components;
-}
-
-std::string NameOf(Component component) {
-  ComponentSpec spec;
-  HostComponentGetDescription(component, &spec);
-  return CodeText(spec.type) + " " + CodeText(spec.subtype);
-}
-
-}  // namespace
 
 using EveryComponent = HostTest;
 

@@ -13,9 +13,11 @@
 
 namespace {
 
-using std::filesystem::path;
+using Orders = std::vector<std::string>;
 
-path HostFolder(const std::string& name) { return ProgramFolder() / "test_hosts" / name; }
+std::string HostFolder(const std::string& name) {
+  return PathText(ProgramFolder() / "test_hosts" / name);
+}
 
 class Binding : public testing::Test {
  protected:
@@ -25,19 +27,18 @@ class Binding : public testing::Test {
     std::string key, name, data;
     std::string root = "HKEY_LOCAL_MACHINE";
   };
-  path Registry(const std::vector<Value>& values) {
-    const path file = folder_ / ("registry" + std::to_string(++registries_));
+  std::string Registry(const std::vector<Value>& values) {
+    const std::filesystem::path file = folder_ / ("registry" + std::to_string(++registries_));
     std::ofstream stream(file);
     for (const Value& value : values)
       stream << value.root << " | " << value.key << " | " << value.name << " | " << value.data
              << "\n";
-    return file;
+    return PathText(file);
   }
 
-  std::string Run(const std::string& arguments, const std::string& environment = "") {
-    auto [code, text] =
-        RunCommand("env -u LUMETRA_PATH -u FrostmoorSDKDir -u LUMETRA_REGISTRY " + environment +
-                   " " + Quote(HostFolder("client") / "client") + " " + arguments);
+  std::string Run(const std::vector<Value>& registry, Orders orders) {
+    orders.insert(orders.begin(), {"registry", Registry(registry)});
+    auto [code, text] = RunProgram(ProgramFolder() / "test_hosts/client/client", orders);
     EXPECT_EQ(code, 0);
     std::ranges::replace(text, '\n', ' ');
     return text;
@@ -54,8 +55,8 @@ constexpr char kSoftwareKey[] = "Software\\Brindle Inc.\\Brindle Software Suppor
 }  // namespace
 
 TEST_F(Binding, FindsTheHostByEachOfItsRoads) {
-  const std::string current = HostFolder("current"), empty = folder_ / "empty",
-                    missing = folder_ / "missing";
+  const std::string current = HostFolder("current"), empty = PathText(folder_ / "empty"),
+                    missing = PathText(folder_ / "missing");
   struct Case {
     const char* what;
     std::vector<Value> registry;
@@ -81,39 +82,41 @@ TEST_F(Binding, FindsTheHostByEachOfItsRoads) {
        {{kHostKey, "LMSysDir", HostFolder("incomplete")}},
        "-2095 "},
   };
-  for (const Case& c : cases)
-    EXPECT_EQ(Run("call -", "LUMETRA_REGISTRY=" + Registry(c.registry).string()), c.answer)
-        << c.what;
+  for (const Case& c : cases) EXPECT_EQ(Run(c.registry, Words("call -")), c.answer) << c.what;
 
-  EXPECT_EQ(Run("load " + Quote(current + "/Lumetra.lms") + " call -"), "loaded 1 ")
+  EXPECT_EQ(Run({}, {"load", current + "/Lumetra.lms", "call", "-"}), "loaded 1 ")
       << "loaded already";
-  EXPECT_EQ(Run("load " + Quote(HostFolder("initialised") / "Lumetra.lms") + " call - call -"),
+  EXPECT_EQ(Run({}, {"load", HostFolder("initialised") + "/Lumetra.lms", "call", "-", "call", "-"}),
             "loaded 1 1 ")
       << "loaded and initialised by another client, who keeps it";
 }
 
+TEST_F(Binding, FindsAHostInAFolderWithAnyLetter) {
+  const std::filesystem::path moved = folder_ / u8"Gäste 映画";
+  copy(PathOf(HostFolder("current")), moved);
+  EXPECT_EQ(Run({{kHostKey, "LMSysDir", PathText(moved)}}, Words("constant - call -")), "value 1 ");
+}
+
 TEST_F(Binding, TriesAgainAtEachCallUntilThereIsAHost) {
-  const path registry = Registry({{kHostKey, "LMSysDir", HostFolder("current")}});
-  EXPECT_EQ(Run("call - call - registry " + registry.string() + " call - registry none call -"),
-            "-2095 -2095 set 1 set 1 ");
+  const std::string registry = Registry({{kHostKey, "LMSysDir", HostFolder("current")}});
+  EXPECT_EQ(Run({}, {"call", "-", "call", "-", "registry", registry, "call", "-", "registry",
+                     "none", "call", "-"}),
+            "-2095 -2095 1 1 ");
 }
 
 TEST_F(Binding, ConstantsNeedAHostFromVersion702On) {
-  const auto constant = [&](const char* host) {
-    return Run("constant - call -",
-               "LUMETRA_REGISTRY=" + Registry({{kHostKey, "LMSysDir", HostFolder(host)}}).string());
+  const auto constant = [&](const std::string& folder) {
+    return Run({{kHostKey, "LMSysDir", folder}}, Words("constant - call -"));
   };
-  EXPECT_EQ(constant("current"), "value 1 ");
-  EXPECT_EQ(constant("old"), "null 1 ");
-  EXPECT_EQ(Run("constant -"), "null ");
+  EXPECT_EQ(constant(HostFolder("current")), "value 1 ");
+  EXPECT_EQ(constant(HostFolder("old")), "null 1 ");
+  EXPECT_EQ(Run({}, Words("constant -")), "null ");
 }
 
 TEST_F(Binding, TheLibraryItselfBindsToTheHostThatTheRegistryNames) {
-  const std::string ask = "dispatch " + Quote(ProgramFolder() / "LumetraAuthoring.lmx");
-  EXPECT_EQ(Run(ask), "-2095 ");
-  EXPECT_EQ(Run(ask, "LUMETRA_REGISTRY=" +
-                         Registry({{kHostKey, "LMSysDir", HostFolder("current")}}).string()),
-            "2 ");
+  const Orders ask{"dispatch", PathText(ProgramFolder() / "LumetraAuthoring.lmx")};
+  EXPECT_EQ(Run({}, ask), "-2095 ");
+  EXPECT_EQ(Run({{kHostKey, "LMSysDir", HostFolder("current")}}, ask), "2 ");
 }
 
 TEST_F(Binding, PutsTheBaseLibrariesIntoThePathOnce) {
@@ -124,44 +127,41 @@ TEST_F(Binding, PutsTheBaseLibrariesIntoThePathOnce) {
     std::string environment, path;
   };
   const std::vector<Case> cases = {
-      {"nothing known", {}, "LUMETRA_PATH=old", "old"},
+      {"nothing known", {}, "set-path old", "old"},
       {"no path yet", {{kSupportKey, "InstallDir", "base"}}, "", "base"},
-      {"in front", {{kSupportKey, "InstallDir", "base"}}, "LUMETRA_PATH=old", "base;old"},
+      {"in front", {{kSupportKey, "InstallDir", "base"}}, "set-path old", "base;old"},
       {"the user's key when the machine has none",
        {{kSupportKey, "InstallDir", "base", "HKEY_CURRENT_USER"}},
-       "LUMETRA_PATH=old",
+       "set-path old",
        "base;old"},
       {"the older key only when the newer does not exist",
        {{kSupportKey, "Other", "x"}, {kSoftwareKey, "InstallDir", "base"}},
-       "LUMETRA_PATH=old",
+       "set-path old",
        "old"},
-      {"the older key", {{kSoftwareKey, "InstallDir", "base"}}, "LUMETRA_PATH=old", "base;old"},
-      {"the kit wins", {{kSupportKey, "InstallDir", "base"}}, "FrostmoorSDKDir=kit", "kit\\bin"},
-      {"the longest kit", {}, "FrostmoorSDKDir=" + sdk, sdk + "\\bin"},
-      {"a kit that is too long", {}, "FrostmoorSDKDir=" + tooLong, ""},
+      {"the older key", {{kSoftwareKey, "InstallDir", "base"}}, "set-path old", "base;old"},
+      {"the kit wins", {{kSupportKey, "InstallDir", "base"}}, "set-kit kit", "kit\\bin"},
+      {"the longest kit", {}, "set-kit " + sdk, sdk + "\\bin"},
+      {"a kit that is too long", {}, "set-kit " + tooLong, ""},
       {"both folders, the host's with its separator",
        {{kHostKey, "LMSysDir", "Z:\\host\\"}, {kSupportKey, "InstallDir", "base"}},
-       "LUMETRA_PATH=old",
+       "set-path old",
        "base;Z:\\host\\;old"},
       {"the host's folder is there already",
        {{kHostKey, "LMSysDir", "Z:\\host\\"}},
-       "'LUMETRA_PATH=a;Z:\\host;b'",
+       "set-path a;Z:\\host;b",
        "a;Z:\\host;b"},
   };
   for (const Case& c : cases)
-    EXPECT_EQ(Run("call - call - path -",
-                  c.environment + " LUMETRA_REGISTRY=" + Registry(c.registry).string()),
+    EXPECT_EQ(Run(c.registry, Words(c.environment + " call - call - path -")),
               "-2095 -2095 " + c.path + " ")
         << c.what;
 
   // The system takes 32767 characters, the name of the variable and its end included.
   const std::size_t longest = 32767 - 7 - std::string("base").size();
-  const path registry = Registry({{kSupportKey, "InstallDir", "base"}});
-  for (const std::size_t length : {longest, longest + 1, std::size_t{40000}}) {
-    const std::string path(length, 'p');
+  for (const std::size_t length : {longest, longest + 1, std::size_t{32766}})
     EXPECT_EQ(
-        Run("call - path -", "LUMETRA_PATH=" + path + " LUMETRA_REGISTRY=" + registry.string()),
-        std::string("-2095 ") + (length == longest ? "base;" : "") + path + " ")
+        Run({{kSupportKey, "InstallDir", "base"}},
+            Words("fill-path " + std::to_string(length) + " call - path -")),
+        std::string("-2095 ") + (length == longest ? "base;" : "") + std::string(length, 'p') + " ")
         << length;
-  }
 }

@@ -5,9 +5,7 @@
 #include "standin/routine_table.h"
 #include "support/exported.h"
 
-// What the host exports: its version and the three names that a library binds to.
-
-EXPORTED const u32 LumetraFileVersion[2] = {7 << 16 | 7, 0};
+// What the host exports: the three names that a library binds to.
 
 EXPORTED HostRoutineAddress theLumetraDispatcher(u32 number, const char* name) {
   return FindHostRoutine(number, name);

@@ -17,8 +17,9 @@ class HostTest : public testing::Test {
   void TearDown() override {
     StandInFailAllocation(-1);
     StandInFailWrite(-1);
-    EXPECT_EQ(StandInListMemory(&list_), inUseBefore_) << list_;
     StandInMoveHandles(0);
+    if (IsSkipped()) return;  // midway, for lack of a yardstick
+    EXPECT_EQ(StandInListMemory(&list_), inUseBefore_) << list_;
   }
 
   // Runs an operation with its first allocation failing, then with its second, until all succeed.

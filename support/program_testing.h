@@ -1,29 +1,37 @@
 #pragma once
 
-#include <cstdio>
 #include <filesystem>
 #include <string>
+#include <vector>
 
-// For tests that run a program of the build.
+#include "os/files.h"
+#include "os/libraries.h"
+
+// For tests that run other programs.
 
 struct ProgramResult {
   int code;  // -1 for a program that did not end by itself
   std::string output;
 };
 
-// The folder of the programs, the running test's own among them.
-inline std::filesystem::path ProgramFolder() {
-  return std::filesystem::read_symlink("/proc/self/exe").parent_path();
-}
+// The folder of the build's programs, the running test's own among them.
+inline std::filesystem::path ProgramFolder() { return OwnFolder(); }
 
-// A path as one word of a command.
-inline std::string Quote(const std::filesystem::path& path) { return "'" + path.native() + "'"; }
+// Runs a program of the build in a folder, on every system: its path has no ".exe". The output
+// holds its complaints too, in lines that end in "\n".
+ProgramResult RunProgram(const std::filesystem::path& program,
+                         const std::vector<std::string>& arguments,
+                         const std::filesystem::path& folder = ".");
 
-// Runs a command of the shell and answers its exit code and what it printed.
-inline ProgramResult RunCommand(const std::string& command) {
-  std::FILE* output = popen(command.c_str(), "r");
-  std::string text;
-  for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c);
-  const int status = pclose(output);
-  return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, text};
-}
+// The command `lumetra` with arguments that spaces divide, as "convert a.ppm a.jpg".
+ProgramResult RunLumetra(const std::string& arguments, const std::filesystem::path& folder = ".");
+
+// Runs a command of the Linux shell, for tools such as sox. On Windows the test ends here as
+// skipped.
+ProgramResult RunCommand(const std::string& command);
+
+// A path as one word of such a command.
+std::string Quote(const std::filesystem::path& path);
+
+// The words of a text that spaces divide.
+std::vector<std::string> Words(const std::string& text);

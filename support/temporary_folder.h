@@ -1,18 +1,22 @@
 #pragma once
 
-#include <cstdlib>
 #include <filesystem>
+#include <random>
 #include <string>
 
 // For tests: a new folder of their own, removed at the end with all that lies in it.
 class TemporaryFolder {
  public:
   TemporaryFolder() {
-    std::string name = (std::filesystem::temp_directory_path() / "lumetra-XXXXXX").string();
-    if (!mkdtemp(name.data())) throw std::filesystem::filesystem_error(name, {});
-    path_ = name;
+    std::random_device random;
+    do {
+      path_ = std::filesystem::temp_directory_path() / ("lumetra-" + std::to_string(random()));
+    } while (!create_directory(path_));
   }
-  ~TemporaryFolder() { std::filesystem::remove_all(path_); }
+  ~TemporaryFolder() {
+    std::error_code stillOpen;  // Windows does not remove such a file
+    remove_all(path_, stillOpen);
+  }
   TemporaryFolder(const TemporaryFolder&) = delete;
   TemporaryFolder& operator=(const TemporaryFolder&) = delete;
 

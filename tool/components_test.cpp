@@ -3,13 +3,17 @@
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
 
-TEST(ComponentsCommand, ListsWhatIsThereAndSaysWhatIsMissing) {
-  const auto [code, text] = RunCommand(Quote(ProgramFolder() / "lumetra") + " components 2>&1");
+TEST(ComponentsCommand, ListsWhatIsThere) {
+  const auto [code, text] = RunLumetra("components");
   EXPECT_EQ(code, 0);
   EXPECT_NE(text.find("imco jpeg     brnl  version 00030035  JPEG\n"), std::string::npos) << text;
+}
 
+// On Windows the registry leads to the host, wherever the command lies.
+#ifndef _WIN32
+TEST(ComponentsCommand, SaysWhatIsMissingBesideIt) {
   const TemporaryFolder alone;
-  const auto run = [&] { return RunCommand(Quote(alone / "lumetra") + " components 2>&1"); };
+  const auto run = [&] { return RunProgram(alone / "lumetra", {"components"}); };
   copy(ProgramFolder() / "lumetra", alone / "lumetra");
   const ProgramResult withoutHost = run();
   EXPECT_EQ(withoutHost.code, 1);
@@ -17,3 +21,4 @@ TEST(ComponentsCommand, ListsWhatIsThereAndSaysWhatIsMissing) {
   copy(ProgramFolder() / "Lumetra.lms", alone / "Lumetra.lms");
   EXPECT_NE(run().output.find("no component library"), std::string::npos);
 }
+#endif

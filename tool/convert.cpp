@@ -9,6 +9,7 @@
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
+#include "os/files.h"
 #include "tool/commands.h"
 #include "tool/ppm.h"
 
@@ -54,7 +55,7 @@ int ConvertPicture(int count, char** arguments) {
   }
   const char *from = arguments[0], *to = arguments[1];
 
-  std::ifstream input(from, std::ios::binary);
+  std::ifstream input(PathOf(from), std::ios::binary);
   if (!input) return Fail(from, "cannot be opened");
   std::ostringstream contents;
   if (!(contents << input.rdbuf())) return Fail(from, "cannot be read");
@@ -68,7 +69,7 @@ int ConvertPicture(int count, char** arguments) {
     std::fprintf(stderr, "lumetra: %s: cannot be compressed, status %d\n", from, status);
     return 1;
   }
-  std::ofstream output(to, std::ios::binary);
+  std::ofstream output(PathOf(to), std::ios::binary);
   output.write(reinterpret_cast<const char*>(stream.data()),
                static_cast<std::streamsize>(stream.size()));
   output.close();

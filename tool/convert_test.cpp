@@ -5,6 +5,7 @@
 
 #include "codecs/jpeg/decoder_testing.h"
 #include "support/program_testing.h"
+#include "support/same_bytes_testing.h"
 #include "support/temporary_folder.h"
 
 // The command as a person runs it.
@@ -17,11 +18,11 @@ class ConvertCommand : public testing::Test {
     std::ofstream picture(folder_ / "red.ppm", std::ios::binary);
     picture << "P6 30 20 255 ";
     for (int i = 0; i < 30 * 20; ++i) picture << "\xC8\x14\x28";
+    std::ofstream(folder_ / "text") << "no picture";
   }
 
   ProgramResult Run(const std::string& arguments) {
-    return RunCommand("cd " + Quote(folder_.Path()) + " && " + Quote(ProgramFolder() / "lumetra") +
-                      " convert " + arguments + " 2>&1");
+    return RunLumetra("convert " + arguments, folder_.Path());
   }
 
   const TemporaryFolder folder_;
@@ -41,6 +42,14 @@ TEST_F(ConvertCommand, WritesAJpegPicture) {
   }
 }
 
+TEST_F(ConvertCommand, TakesNamesWithAnyLetterAndIsTheSameOnBothBuilds) {
+  rename(folder_ / "red.ppm", folder_ / u8"röt.ppm");
+  const auto [code, text] = Run("röt.ppm 赤.jpg");
+  ASSERT_EQ(code, 0) << text;
+  std::ifstream file(folder_ / u8"赤.jpg", std::ios::binary);
+  ExpectSameOnBothBuilds("picture", std::vector<u8>(std::istreambuf_iterator<char>(file), {}));
+}
+
 TEST_F(ConvertCommand, SaysWhatItCannotDo) {
   struct Case {
     const char* arguments;
@@ -52,8 +61,8 @@ TEST_F(ConvertCommand, SaysWhatItCannotDo) {
            Case{"red.ppm red.jpg --quality 1025", 2, "Usage"},
            Case{"red.ppm red.jpg --quality 5x", 2, "Usage"},
            Case{"missing.ppm red.jpg", 1, "missing.ppm: cannot be opened"},
-           Case{". red.jpg", 1, ".: cannot be read"},
-           Case{"/proc/self/exe red.jpg", 1, "is not a whole PPM picture"},
+           Case{". red.jpg", 1, ".: cannot be"},
+           Case{"text red.jpg", 1, "is not a whole PPM picture"},
            Case{"red.ppm missing/red.jpg", 1, "missing/red.jpg: cannot be written"},
        }) {
     const auto [code, text] = Run(c.arguments);

@@ -34,7 +34,10 @@ int main(int count, char** arguments) {
   for (const Command& command : kCommands)
     if (count > 1 && std::strcmp(arguments[1], command.name) == 0) {
       if (HostMemoryErrorA() == kHostNotBound) {
-        std::fputs("lumetra: the host, Lumetra.lms, cannot be found or loaded\n", stderr);
+        std::fputs(
+            "lumetra: the host, Lumetra.lms, cannot be found or loaded; on Windows the registry "
+            "value LMSysDir names its folder\n",
+            stderr);
         return 1;
       }
       const int code = command.run(count - 2, arguments + 2);

@@ -5,8 +5,8 @@
 #include "win32/paths.h"
 #include "win32/windows.h"
 
-// A library says its version through two exported words, LumetraFileVersion: major << 16 | minor
-// and build << 16 | private. The system calls itself Windows 10.
+// A library says its version through two exported words, LumetraFileVersion (file_version.cpp).
+// The system calls itself Windows 10.
 
 namespace {
 

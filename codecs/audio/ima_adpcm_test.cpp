@@ -119,7 +119,7 @@ TEST(WaveIma, DecodesWhatAnotherEncoderWrote) {
     SCOPED_TRACE(channels);
     const std::vector<i16> samples = LivelySound(20000, channels);
     SoundFileInMemory file;
-    file.Write(SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, channels, samples);
+    file.Write(sndfile::kWaveFile | sndfile::kImaAdpcm, channels, samples);
     const WaveParts wave = PartsOf(file.Bytes());
     BlockLayout layout{};
     ASSERT_EQ(ReadWaveImaFormat(wave.format, layout), kSuccess);

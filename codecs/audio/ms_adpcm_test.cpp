@@ -46,7 +46,7 @@ TEST(MsAdpcm, DecodesWhatAnotherEncoderWrote) {
     SCOPED_TRACE(channels);
     const std::vector<i16> samples = LivelySound(20000, channels);
     SoundFileInMemory file;
-    file.Write(SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM, channels, samples);
+    file.Write(sndfile::kWaveFile | sndfile::kMsAdpcm, channels, samples);
     const WaveParts wave = PartsOf(file.Bytes());
     MsAdpcmFormat format{};
     ASSERT_EQ(ReadMsAdpcmFormat(wave.format, format), kSuccess);

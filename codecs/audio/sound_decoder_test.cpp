@@ -133,8 +133,8 @@ TEST_F(SoundDecoder, DecodesWaveFilesByTheirFormatRecord) {
   const struct {
     FourCC code;
     int fileFormat;
-  } cases[] = {{kIma, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM},
-               {kMsAdpcm, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM}};
+  } cases[] = {{kIma, sndfile::kWaveFile | sndfile::kImaAdpcm},
+               {kMsAdpcm, sndfile::kWaveFile | sndfile::kMsAdpcm}};
   for (const auto& c : cases)
     for (const u16 channels : {1, 2}) {
       const std::vector<i16> sound = LivelySound(20000, channels);
@@ -247,8 +247,8 @@ TEST_F(SoundDecoder, TakesNoMoreThanTheSourcesBufferHolds) {
 TEST_F(SoundDecoder, SurvivesDamagedFiles) {
   std::mt19937 random(3);
   for (const auto& [code, fileFormat] :
-       {std::pair<FourCC, int>{kIma, SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM},
-        {kMsAdpcm, SF_FORMAT_WAV | SF_FORMAT_MS_ADPCM}}) {
+       {std::pair<FourCC, int>{kIma, sndfile::kWaveFile | sndfile::kImaAdpcm},
+        {kMsAdpcm, sndfile::kWaveFile | sndfile::kMsAdpcm}}) {
     SoundFileInMemory file;
     file.Write(fileFormat, 2, LivelySound(5000, 2));
     const WaveParts wave = PartsOf(file.Bytes());

@@ -1,15 +1,21 @@
 #pragma once
 
-#include <sndfile.h>
-
 #include <algorithm>
-#include <cmath>
-#include <cstring>
 #include <vector>
 
 #include "support/byte_order.h"
 
 // For tests and benchmarks: sound files in memory, written and read by libsndfile.
+namespace sndfile {
+
+// libsndfile's own numbers: a format is a kind of file | a coding | a byte order.
+constexpr int kWaveFile = 0x10000, kAiffFile = 0x20000, kRawFile = 0x40000;
+constexpr int kPcm24 = 3, kPcm32 = 4, kFloat32 = 6, kFloat64 = 7, kMuLaw = 0x10, kALaw = 0x11,
+              kImaAdpcm = 0x12, kMsAdpcm = 0x13;
+constexpr int kBigEndian = 0x20000000;
+
+}  // namespace sndfile
+
 namespace audio {
 
 class SoundFileInMemory {
@@ -19,76 +25,17 @@ class SoundFileInMemory {
 
   const std::vector<u8>& Bytes() const { return bytes_; }
 
-  // The format is one of libsndfile's.
-  void Write(int format, int channels, const std::vector<i16>& samples) {
-    bytes_.clear();
-    SF_INFO info{};
-    info.samplerate = 48000;
-    info.channels = channels;
-    info.format = format;
-    SNDFILE* const file = Open(SFM_WRITE, info);
-    sf_write_short(file, samples.data(), static_cast<sf_count_t>(samples.size()));
-    sf_close(file);
-  }
+  void Write(int format, int channels, const std::vector<i16>& samples);
 
   // All samples, at most count. A file without a header needs its format and channels. They are
   // read as floats, since integers from a float file would lose their scale.
-  std::vector<i16> Read(std::size_t count, int rawFormat = 0, int channels = 0) {
-    std::vector<f64> values(count);
-    values.resize(ReadBy(sf_read_double, values, rawFormat, channels));
-    std::vector<i16> samples;
-    for (const f64 value : values) samples.push_back(static_cast<i16>(std::floor(value * 32768)));
-    return samples;
-  }
+  std::vector<i16> Read(std::size_t count, int rawFormat = 0, int channels = 0);
 
   // The same without a detour, for timing.
-  void ReadInto(std::vector<i16>& samples) { ReadBy(sf_read_short, samples, 0, 0); }
+  void ReadInto(std::vector<i16>& samples);
 
  private:
-  template <class Routine, class Sample>
-  std::size_t ReadBy(Routine read, std::vector<Sample>& samples, int rawFormat, int channels) {
-    SF_INFO info{};
-    info.samplerate = rawFormat ? 48000 : 0;
-    info.channels = channels;
-    info.format = rawFormat;
-    SNDFILE* const file = Open(SFM_READ, info);
-    if (!file) return 0;
-    const sf_count_t count = read(file, samples.data(), static_cast<sf_count_t>(samples.size()));
-    sf_close(file);
-    return static_cast<std::size_t>(count);
-  }
-
-  SNDFILE* Open(int mode, SF_INFO& info) {
-    position_ = 0;
-    SF_VIRTUAL_IO io{Length, Seek, ReadBytes, WriteBytes, Tell};
-    return sf_open_virtual(&io, mode, &info, this);
-  }
-
-  static SoundFileInMemory& File(void* data) { return *static_cast<SoundFileInMemory*>(data); }
-  static sf_count_t Length(void* data) { return File(data).bytes_.size(); }
-  static sf_count_t Tell(void* data) { return File(data).position_; }
-  static sf_count_t Seek(sf_count_t offset, int whence, void* data) {
-    const sf_count_t from = whence == SEEK_SET   ? 0
-                            : whence == SEEK_CUR ? File(data).position_
-                                                 : Length(data);
-    return File(data).position_ = from + offset;
-  }
-  static sf_count_t ReadBytes(void* to, sf_count_t count, void* data) {
-    count = std::min(count, Length(data) - Tell(data));
-    std::memcpy(to, File(data).bytes_.data() + Tell(data), count);
-    File(data).position_ += count;
-    return count;
-  }
-  static sf_count_t WriteBytes(const void* from, sf_count_t count, void* data) {
-    std::vector<u8>& bytes = File(data).bytes_;
-    bytes.resize(std::max<std::size_t>(bytes.size(), Tell(data) + count));
-    std::memcpy(bytes.data() + Tell(data), from, count);
-    File(data).position_ += count;
-    return count;
-  }
-
   std::vector<u8> bytes_;
-  sf_count_t position_ = 0;
 };
 
 // The two chunks of a WAVE file that a decoder needs.

@@ -2,10 +2,6 @@
 
 // libdv, another codec of the same standard, as a yardstick for tests and benchmarks.
 
-extern "C" {
-#include <libdv/dv.h>
-}
-
 #include <array>
 #include <cmath>
 #include <memory>
@@ -49,63 +45,25 @@ inline std::vector<u8> FrameWithoutSound(System system) {
 
 class LibdvEncoder {
  public:
-  explicit LibdvEncoder(System system) : frame_(FrameBytes(system)) {
-    encoder_->isPAL = system == System::k625x50;
-    encoder_->is16x9 = 0;
-    encoder_->vlc_encode_passes = 3;
-    encoder_->static_qno = 0;
-    encoder_->force_dct = DV_DCT_AUTO;
-  }
-
-  std::span<const u8> Encode(std::span<const u8> picture) {
-    u8* planes[] = {const_cast<u8*>(picture.data()), nullptr, nullptr};
-    dv_encode_full_frame(encoder_.get(), planes, e_dv_color_yuv, frame_.data());
-    return frame_;
-  }
-
+  explicit LibdvEncoder(System system);
+  std::span<const u8> Encode(std::span<const u8> picture);
   // Puts sound into a frame; answers how many samples of each channel.
-  int EncodeAudio(std::vector<i16>& left, std::vector<i16>& right, int rate, std::span<u8> frame) {
-    encoder_->samples_this_frame = dv_calculate_samples(encoder_.get(), rate, 0);
-    i16* channels[] = {left.data(), right.data(), nullptr, nullptr};
-    dv_encode_full_audio(encoder_.get(), channels, 2, rate, frame.data());
-    return encoder_->samples_this_frame;
-  }
+  int EncodeAudio(std::vector<i16>& left, std::vector<i16>& right, int rate, std::span<u8> frame);
 
  private:
-  std::unique_ptr<dv_encoder_t, decltype(&dv_encoder_free)> encoder_{dv_encoder_new(0, 0, 0),
-                                                                     dv_encoder_free};
+  std::shared_ptr<void> encoder_;
   std::vector<u8> frame_;
 };
 
 // Decodes to 'yuvs'.
 class LibdvDecoder {
  public:
-  LibdvDecoder() { dv_set_quality(decoder_.get(), DV_QUALITY_BEST); }
-
-  std::span<const u8> Decode(std::span<const u8> frame) {
-    dv_parse_header(decoder_.get(), frame.data());
-    picture_.resize(std::size_t{2} * decoder_->width * decoder_->height);
-    u8* planes[] = {picture_.data(), nullptr, nullptr};
-    int rowBytes[] = {2 * decoder_->width, 0, 0};
-    dv_decode_full_frame(decoder_.get(), frame.data(), e_dv_color_yuv, planes, rowBytes);
-    return picture_;
-  }
-
-  std::array<std::vector<i16>, 4> DecodeAudio(std::span<const u8> frame) {
-    dv_parse_header(decoder_.get(), frame.data());
-    std::array<std::vector<i16>, 4> channels;
-    i16* buffers[4];
-    for (int i = 0; i < 4; ++i) {
-      channels[i].resize(DV_AUDIO_MAX_SAMPLES);
-      buffers[i] = channels[i].data();
-    }
-    dv_decode_full_audio(decoder_.get(), frame.data(), buffers);
-    return channels;
-  }
+  LibdvDecoder();
+  std::span<const u8> Decode(std::span<const u8> frame);
+  std::array<std::vector<i16>, 4> DecodeAudio(std::span<const u8> frame);
 
  private:
-  std::unique_ptr<dv_decoder_t, decltype(&dv_decoder_free)> decoder_{dv_decoder_new(0, 0, 0),
-                                                                     dv_decoder_free};
+  std::shared_ptr<void> decoder_;
   std::vector<u8> picture_;
 };
 

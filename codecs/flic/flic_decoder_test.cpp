@@ -1,14 +1,15 @@
 #include "codecs/flic/flic_decoder.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <cstdio>
+#include <fstream>
 #include <random>
 #include <string>
 
 #include "codecs/flic/flic_frame_testing.h"
 #include "codecs/pixels/colour_lookup_testing.h"
+#include "support/program_testing.h"
+#include "support/temporary_folder.h"
 
 namespace flic {
 namespace {
@@ -100,23 +101,16 @@ Bytes DrawWithPillow(const std::vector<Bytes>& frames, int width, int height) {
   file = Join({file, Join(frames)});
   StoreLittle(&file[0], static_cast<u32>(file.size()));
 
-  std::string path = testing::TempDir() + "flic_XXXXXX";
-  const int written = mkstemp(path.data());
-  EXPECT_EQ(write(written, file.data(), file.size()), std::ssize(file));
-  close(written);
-
-  const std::string command =
-      "/usr/bin/python3 -c \"import sys; from PIL import Image, ImageSequence\n"
-      "for frame in ImageSequence.Iterator(Image.open('" +
-      path +
-      "')):\n"
-      "  sys.stdout.buffer.write(frame.tobytes())\"";
-  std::FILE* const pipe = popen(command.c_str(), "r");
-  Bytes indices(frames.size() * static_cast<std::size_t>(width * height) + 1);
-  indices.resize(std::fread(indices.data(), 1, indices.size(), pipe));
-  EXPECT_EQ(pclose(pipe), 0) << "this test needs the package python3-pil";
-  std::remove(path.c_str());
-  return indices;
+  const TemporaryFolder folder;
+  std::ofstream(folder / "a.flc", std::ios::binary)
+      .write(reinterpret_cast<const char*>(file.data()), std::ssize(file));
+  const auto [code, indices] = RunCommand(
+      "/usr/bin/python3 -c 'import sys; from PIL import Image, ImageSequence\n"
+      "for frame in ImageSequence.Iterator(Image.open(sys.argv[1])):\n"
+      "  sys.stdout.buffer.write(frame.tobytes())' " +
+      Quote(folder / "a.flc"));
+  EXPECT_EQ(code, 0) << "this test needs the package python3-pil";
+  return {indices.begin(), indices.end()};
 }
 
 TEST(FlicDecoder, DrawsEveryKindOfFrameAsPillowDoes) {

@@ -8,6 +8,7 @@
 #include "codecs/pixels/format.h"
 #include "codecs/rpza/reference_decoder_testing.h"
 #include "codecs/rpza/rpza_bitstream.h"
+#include "os/memory.h"
 
 namespace rpza {
 namespace {
@@ -18,7 +19,8 @@ constexpr FourCC kFormats[] = {pixels::k555,  pixels::kLittle555, pixels::kLittl
                                pixels::kArgb, pixels::kAbgr,      pixels::kBgra,
                                pixels::kRgba, pixels::kIndexed};
 
-// A picture in memory that is exactly as large as the decoder was told.
+// A picture in memory that is exactly as large as the decoder was told, and aligned as the
+// host's: dithering follows the address.
 struct Canvas {
   Canvas(FourCC pixelFormat, int w, int h, int pictureScale = 1)
       : format(pixelFormat),
@@ -26,7 +28,10 @@ struct Canvas {
         height(h),
         scale(pictureScale),
         rowBytes(w * scale * pixels::BytesPerPixel(format)),
-        bytes(static_cast<std::size_t>(rowBytes * h * scale), 0x55) {}
+        memory(AllocateAligned(rowBytes * h * scale), FreeAligned),
+        bytes(static_cast<u8*>(memory.get()), rowBytes * h * scale) {
+    std::ranges::fill(bytes, 0x55);
+  }
 
   std::size_t Draw(std::span<const u8> data, int blocksAcross) {
     return FindDecoder(format, scale == 2)(
@@ -41,7 +46,8 @@ struct Canvas {
 
   FourCC format;
   int width, height, scale, rowBytes;
-  Bytes bytes;
+  std::shared_ptr<void> memory;
+  std::span<u8> bytes;
 };
 
 // Block rows of random elements, as an encoder may write them.
@@ -186,7 +192,6 @@ TEST(RpzaDecoder, DithersEachKindOfBlockInItsOwnPattern) {
            Case{sixteen, 2, {"a0a3b2b1c0c3d2d1", "a2a1b0b3c2c1d0d3", "a3a2b1b0c3c2d1d0"}},
        }) {
     Canvas canvas(pixels::kIndexed, 4, 4, c.scale);
-    ASSERT_EQ(reinterpret_cast<std::uintptr_t>(canvas.bytes.data()) % 16, 0u);
     canvas.Draw(c.data, 1);
     for (std::size_t y = 0; y < c.rows.size(); ++y)
       EXPECT_EQ(Levels(canvas, static_cast<int>(y), 4 * c.scale), c.rows[y])
@@ -251,7 +256,7 @@ TEST(RpzaDecoder, DrawsAPartOfThePictureAndBandsAsItDrawsTheWhole) {
                                                 {&bands.bytes[row * 4 * scale * bands.rowBytes],
                                                  bands.rowBytes, 20, 4, TestColourLookup()});
       EXPECT_EQ(used, data.size());
-      EXPECT_EQ(bands.bytes, whole.bytes);
+      EXPECT_TRUE(std::ranges::equal(bands.bytes, whole.bytes)) << format;
     }
 }
 

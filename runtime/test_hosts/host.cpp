@@ -1,18 +1,12 @@
 #include "host/components.h"
 #include "support/exported.h"
 
-// Hosts that only show what a library does to find and bind one. Each is this file with other
-// definitions of FILE_VERSION, INITIALISED and WITHOUT_CALL_COMPONENT.
+// Hosts that only show what a library does to find and bind one. Each is this file with a version
+// and other definitions of INITIALISED and WITHOUT_CALL_COMPONENT.
 
-#ifndef FILE_VERSION
-#define FILE_VERSION \
-  { 7 << 16, 2 << 16 }
-#endif
 #ifndef INITIALISED
 #define INITIALISED 0
 #endif
-
-EXPORTED const u32 LumetraFileVersion[2] = FILE_VERSION;
 
 namespace {
 

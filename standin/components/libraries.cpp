@@ -1,15 +1,14 @@
 #include "standin/components/libraries.h"
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <utility>
 
+#include "os/files.h"
+#include "os/libraries.h"
 #include "standin/components/registry.h"
 #include "standin/resources/resource_files.h"
 
@@ -23,7 +22,7 @@ void* libraryTakenIn = nullptr;
 void Complain(const std::string& what) { std::fprintf(stderr, "Lumetra.lms: %s\n", what.c_str()); }
 
 void CallProc(void* library, const char* name) {
-  if (const auto proc = reinterpret_cast<LibraryProc>(dlsym(library, name))) proc();
+  if (const auto proc = reinterpret_cast<LibraryProc>(FindExport(library, name))) proc();
 }
 
 void LetLibrariesGo() {
@@ -33,22 +32,23 @@ void LetLibrariesGo() {
 std::shared_ptr<const ResourceSet> ReadResources(const std::filesystem::path& library) {
   std::filesystem::path path = library;
   path.replace_extension(".Resources");
-  path /= library.stem().string() + ".lmr";
-  std::ifstream file(path);
-  if (!file) Complain("no resource file " + path.string());
+  path /= library.filename().replace_extension(".lmr");
+  std::ifstream file(path, std::ios::binary);
+  if (!file) Complain("no resource file " + PathText(path));
   const std::string text{std::istreambuf_iterator<char>(file), {}};
   std::vector<std::string> problems;
   auto resources =
-      std::make_shared<const ResourceSet>(ReadResourceText(text, path.string(), &problems));
+      std::make_shared<const ResourceSet>(ReadResourceText(text, PathText(path), &problems));
   for (const std::string& problem : problems) Complain(problem);
   return resources;
 }
 
 void TakeIn(const std::filesystem::path& path) {
-  void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (!library) return Complain(dlerror());
+  std::string problem;
+  void* library = OpenLibrary(path, problem);
+  if (!library) return Complain(problem);
   libraries.push_back(library);
-  if (libraries.size() == 1) std::atexit(LetLibrariesGo);
+  if (libraries.size() == 1) CallBeforeLibrariesEnd(LetLibrariesGo);
 
   libraryTakenIn = library;
   const ResFile file = OpenResourceFile(ReadResources(path));
@@ -60,14 +60,12 @@ void TakeIn(const std::filesystem::path& path) {
 void TakeInLibraries() {
   static bool done = false;
   if (std::exchange(done, true)) return;
-  Dl_info self;
-  if (!dladdr(reinterpret_cast<void*>(&TakeInLibraries), &self)) return;
   std::error_code error;
   std::vector<std::filesystem::path> paths;
-  const auto folder = std::filesystem::absolute(self.dli_fname).parent_path();
+  const std::filesystem::path folder = OwnFolder();
   for (const auto& file : std::filesystem::directory_iterator(folder, error))
     if (file.path().extension() == ".lmx") paths.push_back(file.path());
-  if (paths.empty()) Complain("no component library (.lmx) in " + folder.string());
+  if (paths.empty()) Complain("no component library (.lmx) in " + PathText(folder));
   std::ranges::sort(paths);
   for (const auto& path : paths) TakeIn(path);
 }
@@ -88,7 +86,7 @@ Status RegisterResourceFile(ResFile file) {
   if (!resources || !libraryTakenIn) return kBadParameter;
   for (const ComponentRegistration& component : resources->components) {
     const auto dispatch =
-        reinterpret_cast<ComponentDispatch>(dlsym(libraryTakenIn, component.dispatch.c_str()));
+        reinterpret_cast<ComponentDispatch>(FindExport(libraryTakenIn, component.dispatch.c_str()));
     if (dispatch)
       registry.Register(component.spec, component.name, component.info, dispatch, resources);
     else

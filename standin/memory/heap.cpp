@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
+
+#include "os/memory.h"
 
 // Never destroyed: libraries may release memory while the process ends.
 Heap& heap = *new Heap;
@@ -29,7 +30,7 @@ void* Heap::Allocate(u64 size, bool zeroed) {
   ++allocations_;
   const bool fails = failAfter_ == 0 || size > 0x7FFFFFFF;
   if (failAfter_ >= 0) --failAfter_;
-  void* memory = fails ? nullptr : std::malloc(size == 0 ? 1 : size);
+  void* memory = fails ? nullptr : AllocateAligned(size == 0 ? 1 : size);
   lastError_ = memory ? kSuccess : kOutOfMemory;
   if (memory && zeroed) std::memset(memory, 0, size);
   if (memory && moveAlways_) MoveUnlocked();
@@ -46,7 +47,7 @@ void Heap::ReleaseBlock(void* block) {
   lastError_ = kSuccess;
   if (!block) return;
   if (blocks_.erase(block) == 0) Stop("released a block that is not one", block);
-  std::free(block);
+  FreeAligned(block);
 }
 
 bool Heap::ShrinkBlock(void* block, u32 size) {
@@ -69,7 +70,7 @@ void Heap::RetireBlock(void* block) {
   blocks_.erase(block);
   retired_.push_back(block);
   if (retired_.size() <= kMostRetired) return;
-  std::free(retired_.front());
+  FreeAligned(retired_.front());
   retired_.pop_front();
 }
 
@@ -91,7 +92,7 @@ void Heap::ReleaseHandle(Handle handle) {
   lastError_ = kSuccess;
   if (!handle) return;
   HandleRecord* record = &Record(handle);
-  std::free(record->contents);
+  FreeAligned(record->contents);
   handles_.erase(handle);
   delete record;
 }
@@ -103,7 +104,7 @@ bool Heap::ResizeHandle(Handle handle, u32 size) {
   if (record.contents && size <= record.size) {
     // Shrinking never fails. Only unlocked contents may move to give the rest back.
     if (!record.locked)
-      if (void* smaller = std::realloc(record.contents, std::max(size, 1u)))
+      if (void* smaller = ResizeAligned(record.contents, std::max(size, 1u)))
         record.contents = smaller;
     record.size = size;
     lastError_ = kSuccess;
@@ -116,7 +117,7 @@ bool Heap::ResizeHandle(Handle handle, u32 size) {
   void* moved = Allocate(size, false);
   if (!moved) return false;
   if (record.contents) std::memcpy(moved, record.contents, record.size);
-  std::free(record.contents);
+  FreeAligned(record.contents);
   record.contents = moved;
   record.size = size;
   return true;
@@ -142,7 +143,7 @@ Handle Heap::HandleOfContents(const void* contents) const {
 
 void Heap::DropContents(Handle handle) {
   HandleRecord& record = Record(handle);
-  std::free(record.contents);
+  FreeAligned(record.contents);
   record.contents = nullptr;
   record.size = 0;
 }
@@ -150,9 +151,9 @@ void Heap::DropContents(Handle handle) {
 void Heap::MoveUnlocked() {
   for (const auto& [handle, record] : handles_) {
     if (record->locked || !record->contents) continue;
-    void* moved = std::malloc(record->size == 0 ? 1 : record->size);
+    void* moved = AllocateAligned(record->size == 0 ? 1 : record->size);
     std::memcpy(moved, record->contents, record->size);
-    std::free(record->contents);
+    FreeAligned(record->contents);
     record->contents = moved;
   }
 }

@@ -1,5 +1,6 @@
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "host/owned_handle.h"
 #include "standin/host_testing.h"
@@ -91,4 +92,14 @@ TEST_F(HostMemory, ThereIsNothingToDoWithoutAHandle) {
   HostHandleLock(nullptr);
   HostHandleRelease(nullptr);
   HostBlockResizeA(nullptr, 1);
+}
+
+TEST_F(HostMemory, IsAlignedTo16BytesAlsoAfterMovingAndShrinking) {
+  std::vector<OwnedHandle> handles;
+  for (u32 size = 1; size < 200; size += 7) {
+    handles.emplace_back(HostHandleNewA(2 * size));
+    HostHandleResize(handles.back().Get(), size);
+    for (const OwnedHandle& handle : handles)
+      EXPECT_EQ(reinterpret_cast<std::uintptr_t>(*handle.Get()) % 16, 0u);
+  }
 }

@@ -57,20 +57,20 @@ TEST_F(SoundConversion, AnotherReaderUnderstandsWhatTheEncodersWrite) {
     int rawFormat;
     i32 (*mostError)(i32 magnitude);  // half a step
   } cases[] = {
-      {'fl32', SF_FORMAT_FLOAT | SF_ENDIAN_BIG, nullptr},
-      {'fl64', SF_FORMAT_DOUBLE | SF_ENDIAN_BIG, nullptr},
-      {'in24', SF_FORMAT_PCM_24 | SF_ENDIAN_BIG, nullptr},
-      {'in32', SF_FORMAT_PCM_32 | SF_ENDIAN_BIG, nullptr},
-      {'alaw', SF_FORMAT_ALAW,
+      {'fl32', sndfile::kFloat32 | sndfile::kBigEndian, nullptr},
+      {'fl64', sndfile::kFloat64 | sndfile::kBigEndian, nullptr},
+      {'in24', sndfile::kPcm24 | sndfile::kBigEndian, nullptr},
+      {'in32', sndfile::kPcm32 | sndfile::kBigEndian, nullptr},
+      {'alaw', sndfile::kALaw,
        [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude | 256)); }},
-      {'ulaw', SF_FORMAT_ULAW,
+      {'ulaw', sndfile::kMuLaw,
        [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude + 132)); }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.rawFormat);
     Open(Sound('sowt', 2, 16), Sound(c.format, 2, 16));
     SoundFileInMemory file(Convert(BytesOf(sound), 10000));
-    const std::vector<i16> read = file.Read(sound.size(), SF_FORMAT_RAW | c.rawFormat, 2);
+    const std::vector<i16> read = file.Read(sound.size(), sndfile::kRawFile | c.rawFormat, 2);
     ASSERT_EQ(read.size(), sound.size());
     for (std::size_t i = 0; i < sound.size(); ++i)
       ASSERT_LE(std::abs(read[i] - sound[i]), c.mostError ? c.mostError(std::abs(sound[i])) : 0)
@@ -81,7 +81,7 @@ TEST_F(SoundConversion, AnotherReaderUnderstandsWhatTheEncodersWrite) {
 TEST_F(SoundConversion, DecodesWaveAdpcmWithTheFilesSettings) {
   const std::vector<i16> sound = LivelySound(5000, 2);
   SoundFileInMemory file;
-  file.Write(SF_FORMAT_WAV | SF_FORMAT_IMA_ADPCM, 2, sound);
+  file.Write(sndfile::kWaveFile | sndfile::kImaAdpcm, 2, sound);
   const audio::WaveParts wave = audio::PartsOf(file.Bytes());
   Bytes chain(8 + wave.format.size() + 8);
   StoreBig(&chain[0], static_cast<u32>(8 + wave.format.size()));

@@ -1,5 +1,3 @@
-#include <unistd.h>
-
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -8,6 +6,7 @@
 #include <utility>
 
 #include "host/files.h"
+#include "os/files.h"
 #include "standin/routine_table.h"
 #include "standin/system/disk.h"
 #include "standin/system/open_files.h"
@@ -18,7 +17,7 @@ namespace {
 Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
   constexpr i8 read = 1, write = 3;
   if (access != read && access != write) return kBadParameter;  // "wb" would empty the file
-  std::FILE* file = std::fopen(spec->path, access == read ? "rb" : "wb");
+  std::FILE* file = OpenStream(PathOf(spec->path), access == read ? "rb" : "wb");
   if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
   *fileRef = AddOpenFile(file);
   return kSuccess;
@@ -52,16 +51,14 @@ void ServeFiles(RoutineTable& host) {
   host.Serve(StandInFailWrite, [](i32 count) -> Bool8 { return disk.FillAfter(count); });
 
   host.Serve(HostFileValidatePath, [](CString path, u32) -> Status {
-    std::error_code error;
-    const bool usable = std::filesystem::is_directory(path, error) && access(path, W_OK) == 0;
-    return usable ? kSuccess : kFileNotFound;
+    return CanWriteInto(PathOf(path)) ? kSuccess : kFileNotFound;
   });
   host.Serve(
       HostRuntimeFindFolder,
       [](i16, FourCC kind, Bool8, i32* foundVolume, u32* directory, FolderRef* folder) -> Status {
         std::error_code error;
-        std::string path = std::filesystem::temp_directory_path(error).string();
-        if (path.size() > 1 && path.ends_with('/')) path.pop_back();
+        const std::filesystem::path found = std::filesystem::temp_directory_path(error);
+        const std::string path = PathText(found.has_filename() ? found : found.parent_path());
         if (kind != 'temp' || error || path.size() >= sizeof folder->path) return kFileNotFound;
         if (foundVolume) *foundVolume = 0;
         if (directory) *directory = 0;

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "host/files.h"
+#include "os/files.h"
 #include "standin/host_testing.h"
 #include "standin/system/disk.h"
 #include "support/temporary_folder.h"
@@ -11,7 +12,7 @@ using HostFiles = HostTest;
 TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
   const TemporaryFolder folder;
   FileSpec file{};
-  std::strcpy(file.path, (folder / "file").c_str());
+  std::strcpy(file.path, PathText(folder / "file").c_str());
 
   constexpr i8 read = 1, write = 3;
   i16 reference = 0;
@@ -38,7 +39,7 @@ TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
 TEST_F(HostFiles, AFullDiskRefusesEveryWriteUntilThereIsRoomAgain) {
   const TemporaryFolder folder;
   FileSpec file{};
-  std::strcpy(file.path, (folder / "file").c_str());
+  std::strcpy(file.path, PathText(folder / "file").c_str());
   constexpr i8 write = 3;
   i16 reference = 0;
   ASSERT_EQ(HostFileOpen(&file, write, &reference), kSuccess);

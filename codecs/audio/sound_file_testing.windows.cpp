@@ -1,0 +1,10 @@
+#include "codecs/audio/sound_file_testing.h"
+
+#include "support/yardstick_testing.h"
+
+namespace audio {
+
+void SoundFileInMemory::Write(int, int, const std::vector<i16>&) { SkipForLackOf("libsndfile"); }
+std::vector<i16> SoundFileInMemory::Read(std::size_t, int, int) { SkipForLackOf("libsndfile"); }
+
+}  // namespace audio

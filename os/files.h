@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+// A path that is passed as a text is UTF-8 on every system. These two are the only way between text
+// and path: on Windows the standard library's own spoils all letters beyond ASCII.
+std::filesystem::path PathOf(std::string_view text);
+std::string PathText(const std::filesystem::path& path);
+
+// std::fopen for a path. Places in files have 64 bits with fseeko and ftello, and in the streams of
+// <fstream>, which take paths as they are.
+std::FILE* OpenStream(const std::filesystem::path& path, const char* mode);
+
+// Whether it is a folder in which this process may make files.
+bool CanWriteInto(const std::filesystem::path& folder);
