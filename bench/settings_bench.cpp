@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "host/component_calls.h"
 #include "host/components.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
@@ -87,5 +88,42 @@ void StoredSettingsLoad(benchmark::State& state) {
   }
 }
 BENCHMARK(StoredSettingsLoad)->ArgName("load")->Arg(1)->Arg(0)->Unit(benchmark::kMicrosecond);
+
+// What StdVideo adds: a derived size beside the opening of the compressor that it has to ask, and
+// the loading of stored settings beside StdC's.
+Instance OpenWithDv(FourCC kind) {
+  const Instance settings = HostComponentOpenDefault('scdi', kind);
+  const settings::SptlRecord sptl{'dvc ', 0, 24, kQuality};
+  constexpr u8 on = 1;
+  CallStdCompressionDefaultsFromPicture(settings, nullptr, 1);
+  CallStdCompressionSetInfo(settings, 'sptl', &sptl);
+  CallStdCompressionSetInfo(settings, 'uenf', &on);
+  return settings;
+}
+
+void VideoDisplayWidth(benchmark::State& state) {
+  const Instance video = OpenWithDv('vide');
+  u32 width = 0;
+  for (auto _ : state)
+    CallComponentGetProperty(video, 'scdv', 'dedw', sizeof width, &width, nullptr);
+  if (width != 640) state.SkipWithError("another width");
+  HostComponentCloseInstance(video);
+}
+BENCHMARK(VideoDisplayWidth);
+
+void VideoCompressorOpened(benchmark::State& state) {
+  for (auto _ : state) HostComponentCloseInstance(HostComponentOpenDefault('imco', 'dvc '));
+}
+BENCHMARK(VideoCompressorOpened);
+
+void SettingsLoaded(benchmark::State& state, FourCC kind) {
+  const Instance settings = OpenWithDv(kind);
+  OwnedHandle stored;
+  CallStdCompressionGetSettingsAtoms(settings, stored.Out());
+  for (auto _ : state) CallStdCompressionSetSettingsAtoms(settings, stored.Get());
+  HostComponentCloseInstance(settings);
+}
+BENCHMARK_CAPTURE(SettingsLoaded, StdVideo, 'vide');
+BENCHMARK_CAPTURE(SettingsLoaded, StdC, 'imag');
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include "host/atom_containers.h"
 #include "settings/scripted_compressor_testing.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using ImageCompressors = SettingsTest;
 

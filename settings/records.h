@@ -9,6 +9,14 @@
 
 namespace settings {
 
+// The 'pref' information of the settings for images and video.
+enum PrefFlags : u32 {
+  kPrefSequence = 0x1,          // in the 'pref' information only
+  kPrefAnyFrameRate = 0x4,      // sequences begin without a frame rate of their own
+  kPrefKilobits = 0x80,         // data rates are shown in kilobits, not kilobytes
+  kPrefSessionOptions = 0x100,  // frame reordering and several passes can be asked for
+};
+
 #pragma pack(push, 2)
 
 struct SptlRecord {

@@ -2,17 +2,14 @@
 
 #include <algorithm>
 
+#include "settings/record_chain.h"
 #include "settings/record_types.h"
 #include "support/byte_reader.h"
 #include "support/byte_writer.h"
 
-// Flat form: {u32 size with these 8 bytes, u32 type, data} for each record, then a u32 0.
-
 namespace settings {
 
 namespace {
-
-constexpr u32 kHeaderSize = 8;
 
 // Whether the chain lies in memory order. A first size such as 0x00010000 fits the bytes in either
 // order; a type that is known then tells that it is the flat form.
@@ -28,17 +25,12 @@ bool LooksNative(std::span<const u8> bytes) {
 
 SettingsChain::SettingsChain(std::span<const u8> flat) {
   const bool native = LooksNative(flat);
-  ByteReader reader(flat);
-  while (reader.Remaining() >= kHeaderSize) {
-    const u32 size = native ? reader.Little<u32>() : reader.Big<u32>();
-    FourCC type = reader.Little<u32>();
-    if (size < kHeaderSize || size - kHeaderSize > reader.Remaining()) break;
-
+  const RecordChain chain = ReadRecords(flat, native ? std::endian::native : std::endian::big);
+  for (auto [type, bytes] : chain.records) {
     if (!native) {
       const RecordType* stored = FindRecordType(SwapBytes(type));
       if (stored && stored->bigEndianType) type = stored->type;
     }
-    const std::span<const u8> bytes = reader.Take(size - kHeaderSize);
     std::vector<u8> data(bytes.begin(), bytes.end());
     if (const RecordType* known = FindRecordType(type)) {
       if (!native) SwapFields(*known, data);
@@ -50,13 +42,13 @@ SettingsChain::SettingsChain(std::span<const u8> flat) {
 
 std::vector<u8> SettingsChain::Flat() const {
   std::size_t size = 4;
-  for (const Record& record : records_) size += kHeaderSize + record.data.size();
+  for (const Record& record : records_) size += kRecordHeaderSize + record.data.size();
 
   std::vector<u8> flat(size);
   ByteWriter writer(flat);
   for (const auto& [type, data] : records_) {
     const RecordType* known = FindRecordType(type);
-    writer.Big(static_cast<u32>(kHeaderSize + data.size()));
+    writer.Big(static_cast<u32>(kRecordHeaderSize + data.size()));
     writer.Little(known && known->bigEndianType ? SwapBytes(type) : type);
     const std::span<u8> stored = writer.Reserve(data.size());
     std::ranges::copy(data, stored.begin());

@@ -1,15 +1,20 @@
 #pragma once
 
 #include "settings/settings_chain.h"
+#include "settings/test_image.h"
 
-// The chain and its records, which nearly every file here uses, by their short names.
+// What StdC shares with the other settings components and nearly every file here uses, by their
+// short names.
 namespace stdc {
 
 using settings::DratRecord;
 using settings::HardRecord;
 using settings::MpesRecord;
 using settings::SettingsChain;
+using settings::Source;
 using settings::SptlRecord;
+using settings::TestImage;
 using settings::TprlRecord;
+using enum settings::PrefFlags;
 
 }  // namespace stdc

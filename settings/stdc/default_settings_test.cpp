@@ -1,7 +1,7 @@
 #include "host/drawing.h"
 #include "host/files.h"
 #include "settings/scripted_compressor_testing.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using settings::DratRecord;
 using settings::SptlRecord;

@@ -1,7 +1,7 @@
 #include <cstring>
 
 #include "dialogs/dialog_placement.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using DialogSupport = SettingsTest;
 

@@ -26,7 +26,6 @@ ComponentResult RequestImageSettings(Settings* settings);
 ComponentResult RequestSequenceSettings(Settings* settings);
 
 // test_image.cpp
-ComponentResult SetTestImage(Settings* settings, const Source& source, const Rect* part, i16 flags);
 ComponentResult SetTestImagePicture(Settings* settings, PictureHandle picture, const Rect* rect,
                                     i16 flags);
 ComponentResult SetTestImageFile(Settings* settings, i16 file, const Rect* rect, i16 flags);

@@ -12,9 +12,9 @@ ComponentResult EnsureSettings(Settings* settings, const Source& source, Setting
   *used = settings->chain;
   if (SettingsMissing(*settings, false)) {
     if (DefaultsFrom(settings, source, false) != 0) return kInformationUnsupported;
-    SetTestImage(settings, source, nullptr, 0);
+    settings->testImage.Set(source, nullptr, 0);
     const ComponentResult answer = RequestImageSettings(settings);
-    SetTestImage(settings, {}, nullptr, 0);
+    settings->testImage.Set({}, nullptr, 0);
     *used = std::exchange(settings->chain, {});
     settings->settingsChanged = true;
     if (answer == 1) return 1;

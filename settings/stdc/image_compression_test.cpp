@@ -1,6 +1,6 @@
 #include "host/files.h"
 #include "settings/scripted_compressor_testing.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using settings::SptlRecord;
 

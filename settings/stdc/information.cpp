@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "host/length_prefixed.h"
 #include "settings/image_compressors.h"
+#include "settings/information_values.h"
 #include "settings/record_types.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/handlers.h"
@@ -14,6 +14,11 @@ namespace stdc {
 
 namespace {
 
+using settings::Give;
+using settings::GiveBytes;
+using settings::GivenHandle;
+using settings::Take;
+
 // The type's place in the chain, or null when this instance does not serve it.
 const settings::RecordType* ServedType(const Settings& settings, FourCC type) {
   const settings::RecordType* record = settings::FindRecordType(type);
@@ -22,23 +27,6 @@ const settings::RecordType* ServedType(const Settings& settings, FourCC type) {
     return nullptr;
   return record;
 }
-
-template <class T>
-ComponentResult Give(void* value, const T& from) {
-  if (!value) return kBadParameter;
-  *static_cast<T*>(value) = from;
-  return 0;
-}
-
-template <class T>
-ComponentResult Take(T& to, const void* value) {
-  if (!value) return kBadParameter;
-  to = *static_cast<const T*>(value);
-  return 0;
-}
-
-// A handle given or asked for travels by the address of a variable.
-Handle GivenHandle(const void* value) { return value ? *static_cast<const Handle*>(value) : 0; }
 
 ComponentResult GiveCopy(void* value, Handle from) {
   if (!value) return kBadParameter;
@@ -73,14 +61,6 @@ ComponentResult SetInChain(Settings& settings, FourCC type, const void* value) {
   return 0;
 }
 
-ComponentResult GiveBytes(void* value, std::span<const u8> bytes) {
-  if (!value) return kBadParameter;
-  Handle& handle = *static_cast<Handle*>(value);
-  handle = nullptr;
-  handle = NewHandle(bytes).Take();
-  return 0;
-}
-
 ComponentResult GetCodecSettings(const Settings& settings, void* value) {
   const auto data = settings.chain.Find('cdec');
   if (data) return value ? GiveBytes(value, *data) : 0;
@@ -106,15 +86,6 @@ ComponentResult SetProgress(Settings& settings, const void* value) {
     settings.progress.proc = reinterpret_cast<CodecProgressProc>(const_cast<void*>(value));
   else
     Take(settings.progress, value);
-  return 0;
-}
-
-ComponentResult SetDialogClient(Settings& settings, const void* value) {
-  settings.dialogClient = {};
-  if (!value) return 0;
-  const DialogClient& given = *static_cast<const DialogClient*>(value);
-  settings.dialogClient = {given.filter, given.hook, given.refCon, {}};
-  StoreText(TextOf(given.buttonName), settings.dialogClient.buttonName);
   return 0;
 }
 
@@ -185,7 +156,8 @@ ComponentResult SetInformation(Settings* settings, FourCC type, const void* valu
     case 'prog':
       return SetProgress(*settings, value);
     case 'xprc':
-      return SetDialogClient(*settings, value);
+      settings->dialogClient = settings::DialogClient::Given(value);
+      return 0;
     case 'shee':
       return Take(settings->sheet, value);
     case 'sequ':

@@ -1,6 +1,6 @@
 #include "host/component_calls.h"
+#include "settings/settings_testing.h"
 #include "settings/stdc/instance.h"
-#include "settings/stdc/settings_testing.h"
 #include "support/byte_order.h"
 
 using settings::DratRecord;
@@ -50,14 +50,14 @@ TEST_F(Information, AProgressProcedureMayBeTheHostsOwn) {
 }
 
 TEST_F(Information, ANameIsCutToItsField) {
-  stdc::DialogClient given{nullptr, nullptr, this, {63, 'A'}};
+  settings::DialogClient given{nullptr, nullptr, this, {63, 'A'}};
   EXPECT_EQ(Set('xprc', given), 0);
-  const auto answered = Get<stdc::DialogClient>('xprc');
+  const auto answered = Get<settings::DialogClient>('xprc');
   EXPECT_EQ(answered.refCon, this);
   EXPECT_EQ(answered.buttonName[0], 31);
   EXPECT_EQ(answered.buttonName[1], 'A');
   EXPECT_EQ(CallStdCompressionSetInfo(settings_, 'xprc', nullptr), 0);
-  EXPECT_EQ(Get<stdc::DialogClient>('xprc').buttonName[0], 0);
+  EXPECT_EQ(Get<settings::DialogClient>('xprc').buttonName[0], 0);
 }
 
 TEST_F(Information, TheRunningSequenceCannotBeSet) {

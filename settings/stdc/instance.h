@@ -8,31 +8,13 @@
 #include "host/handle_bytes.h"
 #include "host/images.h"
 #include "host/settings_calls.h"
+#include "settings/dialog_client.h"
 #include "settings/stdc/chain.h"
 #include "settings/stdc/data_rate_window.h"
-#include "settings/stdc/source.h"
 
 namespace stdc {
 
 enum TestImageFlags : u16 { kNoDefaultsFromIt = 4 };
-
-// What the settings dialog previews, and what default settings are derived from.
-struct TestImage {
-  Source source;
-  Rect frame{};  // of the whole source
-  Rect rect{};   // the part to show
-  u16 flags = 0;
-  bool changed = false;  // since the dialog last looked
-};
-
-// The 'xprc' information: what a client adds to the settings dialog.
-struct DialogClient {
-  StdCClientFilterProc filter;
-  StdCHookProc hook;
-  void* refCon;
-  u8 buttonName[32];  // length-prefixed
-};
-static_assert(sizeof(void*) != 4 || sizeof(DialogClient) == 44);
 
 // A compressor that a client wants to see in the dialog's list beside the registered ones.
 struct ClientCompressor {
@@ -82,13 +64,6 @@ struct Sequence {
   bool keyFramePending = false;  // the busy frame is to be compressed again
 };
 
-enum PrefFlags : u32 {
-  kPrefSequence = 0x1,          // in the 'pref' information only; kept as sequenceRequest
-  kPrefAnyFrameRate = 0x4,      // sequences begin without a frame rate of their own
-  kPrefKilobits = 0x80,         // data rates are shown in kilobits, not kilobytes
-  kPrefSessionOptions = 0x100,  // frame reordering and several passes can be asked for
-};
-
 enum CompressFlags : u32 { kDropEqualFrames = 0x1 };
 
 // The record of one open instance.
@@ -112,7 +87,7 @@ struct Settings {
   CodecProgressRecord progress{};  // the procedure may be -1, the host's own display
 
   Point savedWindowPosition{-2, -2};
-  DialogClient dialogClient{};
+  settings::DialogClient dialogClient{};
   DialogExtras sheet{};
   OwnedHandle allowedTypes;  // codec types, as 'ctyl'
   std::vector<ClientCompressor> clientCompressors;

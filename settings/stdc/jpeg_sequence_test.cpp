@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "codecs/jpeg/decoder_testing.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using JpegSequence = SettingsTest;
 

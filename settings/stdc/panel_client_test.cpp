@@ -1,6 +1,6 @@
 #include "host/settings_panel_calls.h"
 #include "runtime/dispatch.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using settings::DratRecord;
 using settings::SptlRecord;

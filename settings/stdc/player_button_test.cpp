@@ -2,7 +2,7 @@
 
 #include "dialogs/resource_files.h"
 #include "runtime/dispatch.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 namespace {
 

@@ -20,9 +20,9 @@ ComponentResult EnsureSequenceSettings(Settings* settings, PixMapHandle source) 
   if (!SettingsMissing(*settings, true)) return 0;
   const Source image = Source::Pixels(source);
   if (const ComponentResult result = DefaultsFrom(settings, image, true)) return result;
-  SetTestImage(settings, image, nullptr, 0);
+  settings->testImage.Set(image, nullptr, 0);
   const ComponentResult answer = RequestSequenceSettings(settings);
-  SetTestImage(settings, {}, nullptr, 0);
+  settings->testImage.Set({}, nullptr, 0);
   return answer == kSelectorUnsupported ? 0 : answer;  // without a dialog the defaults hold
 }
 

@@ -2,12 +2,13 @@
 #include <cmath>
 
 #include "host/atom_containers.h"
+#include "settings/atom_group.h"
 #include "settings/image_compressors.h"
+#include "settings/record_chain.h"
 #include "settings/record_types.h"
 #include "settings/stdc/default_settings.h"
 #include "settings/stdc/handlers.h"
 #include "support/byte_order.h"
-#include "support/scope_exit.h"
 
 // Settings as an atom container: a 'vide' atom with a child for each setting, big-endian. 'vers'
 // closes it; containers without one are of an older form that could be in native order.
@@ -33,61 +34,32 @@ void ConvertLimits(HardRecord& hard, Convert convert) {
 
 // ---- Writing ----
 
-// Adds children to the 'vide' atom until one fails.
-class AtomWriter {
- public:
-  AtomWriter(AtomContainer container, Atom parent) : container_(container), parent_(parent) {}
-
-  void Add(FourCC type, std::span<const u8> native) {
+void AddSettings(settings::AtomGroupWriter& atoms, const Settings& settings) {
+  const SettingsChain& chain = settings.chain;
+  const auto add = [&](FourCC type, std::span<const u8> native) {
     std::vector<u8> stored(native.begin(), native.end());
     settings::SwapFields(*settings::FindRecordType(type), stored);
-    AddStored(type, stored);
-  }
-
-  template <class T>
-  void AddValue(FourCC type, const T& value) {
-    Add(type, std::span(reinterpret_cast<const u8*>(&value), sizeof value));
-  }
-
-  void AddStored(FourCC type, std::span<const u8> data) {
-    if (status_ == kSuccess)
-      status_ = HostAtomAddChild(container_, parent_, type, 1, 0, static_cast<u32>(data.size()),
-                                 data.data());
-  }
-
-  Status Result() const { return status_; }
-
- private:
-  AtomContainer container_;
-  Atom parent_;
-  Status status_ = kSuccess;
-};
-
-void AddSettings(AtomWriter& atoms, const Settings& settings) {
-  const SettingsChain& chain = settings.chain;
+    atoms.Add(type, stored);
+  };
   const auto addAsTheyAre = [&](std::initializer_list<FourCC> types) {
     for (const FourCC type : types)
-      if (const auto data = chain.Find(type)) atoms.Add(type, *data);
+      if (const auto data = chain.Find(type)) add(type, *data);
   };
 
-  auto sptl = chain.Read<SptlRecord>('sptl');
-  const bool codecNamed = sptl && sptl->codec != 0;
-  if (sptl) {
+  if (auto sptl = chain.Read<SptlRecord>('sptl')) {
     sptl->codec = 0;  // the number means nothing to others
-    atoms.AddValue('sptl', *sptl);
+    add('sptl', settings::BytesOfValue(*sptl));
   }
-  addAsTheyAre({'tprl', 'drat', 'mpso', 'mfra', 'psfr', 'bfra', 'mpes'});
+  addAsTheyAre({'cmfr', 'tprl', 'drat', 'mpso', 'mfra', 'psfr', 'bfra', 'mpes'});
   if (auto hard = chain.Read<HardRecord>('hard')) {
     ConvertLimits(*hard, [](f64 value, f64 scale) { return value / scale; });
-    atoms.AddValue('hard', *hard);
+    add('hard', settings::BytesOfValue(*hard));
   }
   addAsTheyAre({'ends', 'misk'});
-  atoms.AddValue('cflg', settings.compressionFlags);
-  atoms.Add('clut', HandleBytes(settings.colourTable.Get()));
-  if (codecNamed) addAsTheyAre({'cdec'});
-
-  constexpr u8 kVersion[] = {0x00, 0x03, 0x00, 0x1C, 0, 1, 0, 0};
-  atoms.AddStored('vers', kVersion);
+  atoms.AddBig('cflg', settings.compressionFlags);
+  add('clut', HandleBytes(settings.colourTable.Get()));
+  addAsTheyAre({'cdec'});
+  atoms.AddVersion(0x0003001C);
 }
 
 // ---- Reading ----
@@ -134,15 +106,6 @@ class AtomReader {
     return kSuccess;
   }
 
-  // All bytes of a child; none when they cannot be reached.
-  std::vector<u8> ReadAll(Atom atom) const {
-    u32 size = 0;
-    void* data = nullptr;
-    if (HostAtomDataPointer(container_, atom, &size, &data) != kSuccess || !data) return {};
-    const u8* bytes = static_cast<const u8*>(data);
-    return {bytes, bytes + size};
-  }
-
  private:
   AtomContainer container_;
   Atom parent_;
@@ -174,19 +137,12 @@ ComponentResult SettingsToAtoms(Settings* settings, AtomContainer* container) {
   *container = nullptr;
   EnsureSettings(settings);
 
-  AtomContainer made = nullptr;
-  if (const Status status = HostAtomContainerCreate(&made)) return status;
-  ScopeExit release([made] { HostAtomContainerRelease(made); });
-  Atom vide = 0;
-  if (const Status status = HostAtomAddChild(made, 0, 'vide', 1, 0, 0, nullptr, &vide))
-    return status;
-  AtomWriter atoms(made, vide);
+  OwnedHandle made;
+  if (const Status status = HostAtomContainerCreate(made.Out())) return status;
+  settings::AtomGroupWriter atoms(made.Get(), 'vide');
   AddSettings(atoms, *settings);
-  if (atoms.Result() != kSuccess) return atoms.Result();
-
-  release.Dismiss();
-  *container = made;
-  return 0;
+  if (atoms.Result() == kSuccess) *container = made.Take();
+  return atoms.Result();
 }
 
 ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
@@ -240,11 +196,11 @@ ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
   SwapAll(kNewer, found);
   setFound(kNewer);
   if (const Atom atom = atoms.Find('clut')) {
-    std::vector<u8> table = atoms.ReadAll(atom);
+    std::vector<u8> table = settings::AtomBytes(container, atom);
     settings::SwapFields(*settings::FindRecordType('clut'), table);
     setBytes('clut', table);
   }
-  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', atoms.ReadAll(atom));
+  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', settings::AtomBytes(container, atom));
   return result;
 }
 

@@ -1,6 +1,6 @@
 #include "host/atom_containers.h"
 #include "settings/scripted_compressor_testing.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 #include "support/byte_order.h"
 
 using settings::DratRecord;
@@ -66,6 +66,7 @@ class SettingsAtoms : public SettingsTest {
 
   void SetEverything() {
     Set('sptl', SptlRecord{'test', ScriptedCompressor::component, 32, 512});
+    Set('cmfr', FourCC{'mine'});
     Set('tprl', TprlRecord{256, 12 << 16, 120});
     Set('drat', DratRecord{92160, 83, 256, 257});
     Set('mpso', u8{1});
@@ -92,6 +93,7 @@ TEST_F(SettingsAtoms, HoldEverySettingBigEndian) {
   SetEverything();
   const std::vector<Child> expected = {
       {'sptl', {'t', 'e', 's', 't', 0, 0, 0, 0, 0, 32, 0, 0, 2, 0}},
+      {'cmfr', Big({'mine'})},
       {'tprl', Big({256, 12 << 16, 120})},
       {'drat', Big({92160, 83, 256, 257})},
       {'mpso', {1}},
@@ -134,6 +136,15 @@ TEST_F(SettingsAtoms, HardLimitsDoNotShrinkFromTripToTrip) {
   Set('hard', HardRecord{1, {{1000, 0.3f}, {}}});
   for (int trip = 0; trip < 5; ++trip) ASSERT_EQ(Read(settings_, Write()), 0);
   EXPECT_EQ(Get<HardRecord>('hard').limits[0].value, 1000);
+}
+
+TEST_F(SettingsAtoms, KeepTheCodecsOptionsWhenOnlyItsTypeIsNamed) {
+  Set('sptl', SptlRecord{'jpeg', 0, 32, 512});
+  SetBytes('cdec', Bytes{1, 2, 3});
+  const Instance other = OpenSettings();
+  ASSERT_EQ(Read(other, Write()), 0);
+  EXPECT_EQ(GetBytes(other, 'cdec'), (Bytes{1, 2, 3}));
+  HostComponentCloseInstance(other);
 }
 
 TEST_F(SettingsAtoms, OlderOnesAreInEitherOrder) {

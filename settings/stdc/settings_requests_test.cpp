@@ -1,4 +1,4 @@
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using settings::SptlRecord;
 

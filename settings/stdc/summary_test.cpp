@@ -1,5 +1,5 @@
 #include "settings/scripted_compressor_testing.h"
-#include "settings/stdc/settings_testing.h"
+#include "settings/settings_testing.h"
 
 using settings::DratRecord;
 using settings::MpesRecord;

@@ -2,6 +2,8 @@
 #include <tuple>
 
 #include "host/components.h"
+#include "host/owned_handle.h"
+#include "standin/atoms/atom_tree.h"
 #include "standin/components/libraries.h"
 #include "standin/components/registry.h"
 #include "standin/memory/heap.h"
@@ -25,6 +27,32 @@ Status SetText(Handle handle, const std::string& text) {
   bytes[0] = static_cast<u8>(length);
   std::copy_n(text.begin(), length, bytes + 1);
   return kSuccess;
+}
+
+Status FetchPublished(Component component, FourCC type, i16 id, Handle* resource) {
+  *resource = nullptr;
+  const auto found = published.find({component, type, id});
+  if (found == published.end()) return kResourceMissing;
+  *resource = heap.NewHandle(found->second.size(), false);
+  if (*resource) std::ranges::copy(found->second, heap.Contents(*resource).begin());
+  return heap.LastError();
+}
+
+Status ListPublished(FourCC type, i16 id, u32, const ComponentSpec* search,
+                     ResourceSupplier supplier, void* refCon, AtomContainer* container) {
+  *container = nullptr;
+  std::vector<u8> tree = EmptyAtomTree();
+  for (Component component = 0; (component = HostComponentNextMatch(component, search));) {
+    OwnedHandle resource;
+    Status status = FetchPublished(component, type, id, resource.Out());
+    if (status == kResourceMissing && supplier)
+      status = supplier(component, type, id, refCon, resource.Out());
+    if (status == kOutOfMemory) return status;
+    if (status != kSuccess || !resource) continue;
+    const Atom entry = InsertInAtom(&tree, 0, MakeAtom('comp', static_cast<i32>(component), {}), 1);
+    InsertInAtom(&tree, entry, MakeAtom(type, 1, heap.Contents(resource.Get())), 1);
+  }
+  return HostHandleFromBytes(tree.data(), container, static_cast<u32>(tree.size()));
 }
 
 Status GetDescription(u32 component, ComponentSpec* spec, Handle name, Handle info, Handle icon) {
@@ -114,15 +142,8 @@ void ServeComponents(RoutineTable& host) {
              [](Instance component, u8* text, i16 listId, i16 index) {
                return CopyListedString(OwnResource(component, 'STR#', listId), index, text);
              });
-  host.Serve(HostComponentFetchPublicResource,
-             [](Component component, FourCC type, i16 id, Handle* resource) -> Status {
-               *resource = nullptr;
-               const auto found = published.find({component, type, id});
-               if (found == published.end()) return kResourceMissing;
-               *resource = heap.NewHandle(found->second.size(), false);
-               if (*resource) std::ranges::copy(found->second, heap.Contents(*resource).begin());
-               return heap.LastError();
-             });
+  host.Serve(HostComponentFetchPublicResource, FetchPublished);
+  host.Serve(HostComponentListPublicResources, ListPublished);
   host.Serve(StandInPublishResource,
              [](Component component, FourCC type, i16 id, u32 size, const void* bytes) {
                const u8* from = static_cast<const u8*>(bytes);

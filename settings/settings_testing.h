@@ -15,7 +15,7 @@ class SettingsTest : public HostTest {
  protected:
   void SetUp() override {
     HostTest::SetUp();
-    settings_ = OpenSettings();
+    settings_ = HostComponentOpenDefault('scdi', kind_);
   }
   void TearDown() override {
     EXPECT_EQ(HostComponentCloseInstance(settings_), kSuccess);
@@ -45,9 +45,7 @@ class SettingsTest : public HostTest {
     return Get<T>(settings_, type);
   }
   static std::vector<u8> GetBytes(Instance settings, FourCC type) {
-    const OwnedHandle handle(Get<Handle>(settings, type));
-    const std::span<u8> bytes = HandleBytes(handle.Get());
-    return {bytes.begin(), bytes.end()};
+    return BytesIn(OwnedHandle(Get<Handle>(settings, type)));
   }
   std::vector<u8> GetBytes(FourCC type) { return GetBytes(settings_, type); }
 
@@ -70,6 +68,38 @@ class SettingsTest : public HostTest {
 
   bool Has(FourCC type) { return CallStdCompressionGetInfo(settings_, type, nullptr) == 0; }
 
+  static std::vector<u8> BytesIn(const OwnedHandle& handle) {
+    const std::span<u8> bytes = HandleBytes(handle.Get());
+    return {bytes.begin(), bytes.end()};
+  }
+  static OwnedHandle Stored(Instance settings) {
+    OwnedHandle container;
+    EXPECT_EQ(CallStdCompressionGetSettingsAtoms(settings, container.Out()), 0);
+    return container;
+  }
+  std::string Summary() const {
+    OwnedHandle text;
+    EXPECT_EQ(CallStdCompressionGetSettingsDescription(settings_, text.Out()), 0);
+    const std::vector<u8> letters = BytesIn(text);
+    return {letters.begin(), letters.end()};
+  }
+
+  // Stores, restores into a fresh instance and stores again, also with memory failing.
+  void ExpectContainerComesBack() const {
+    const OwnedHandle stored = Stored(settings_);
+    FailEachAllocation([&] {
+      Instance fresh = 0;
+      OwnedHandle again;
+      ComponentResult result = HostComponentOpenDefaultOut('scdi', kind_, &fresh);
+      if (result == 0) result = CallStdCompressionSetSettingsAtoms(fresh, stored.Get());
+      if (result == 0) result = CallStdCompressionGetSettingsAtoms(fresh, again.Out());
+      EXPECT_TRUE(result != 0 || BytesIn(again) == BytesIn(stored));
+      HostComponentCloseInstance(fresh);
+      return static_cast<Status>(result);
+    });
+  }
+
+  FourCC kind_ = 'imag';  // of the component under test
   Instance settings_ = 0;
 
  private:

@@ -1,9 +1,10 @@
-#include "settings/stdc/source.h"
+#include "settings/test_image.h"
 
+#include "host/drawing.h"
 #include "host/handle_bytes.h"
 #include "support/byte_reader.h"
 
-namespace stdc {
+namespace settings {
 
 Status GetFrame(const Source& source, Rect* frame) {
   switch (source.kind) {
@@ -27,4 +28,16 @@ Status GetFrame(const Source& source, Rect* frame) {
   return kBadParameter;
 }
 
-}  // namespace stdc
+Status TestImage::Set(const Source& image, const Rect* part, i16 imageFlags) {
+  changed = true;
+  source = {};
+  if ((part && HostRectIsEmpty(part)) || image.kind == Source::kNone) return kSuccess;
+
+  Rect whole{};
+  if (const Status status = GetFrame(image, &whole)) return status;
+  if (HostRectIsEmpty(&whole)) return -1;
+  *this = {image, whole, part ? *part : whole, static_cast<u16>(imageFlags), true};
+  return kSuccess;
+}
+
+}  // namespace settings

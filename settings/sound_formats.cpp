@@ -1,0 +1,29 @@
+#include "settings/sound_formats.h"
+
+#include <algorithm>
+
+#include "dialogs/number_text.h"
+#include "support/atoms.h"
+
+namespace settings {
+
+bool TakesCodecSettings(FourCC format) {
+  constexpr FourCC without[] = {0, 'ima4', 'KOV3', 'KOV6', 'ulaw', 'alaw'};
+  return !IsUncompressedSound(format) && std::ranges::count(without, format) == 0;
+}
+
+bool CodecSettingsFit(std::span<const u8> atoms, FourCC format) {
+  if (!TakesCodecSettings(format)) return false;
+  AtomWalker walker(atoms);
+  while (const auto atom = walker.Next())
+    if (atom->type == 'frma' && atom->data.size() == sizeof format)
+      return ByteReader(atom->data).Big<FourCC>() == format;
+  return true;
+}
+
+std::string KilohertzText(u32 rate) {
+  constexpr u32 highest = 65535u << 16;
+  return FixedToText(std::min(rate, highest) / 1000);
+}
+
+}  // namespace settings

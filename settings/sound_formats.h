@@ -1,0 +1,24 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "support/types.h"
+
+// What both components for sound settings know of formats without asking a codec.
+namespace settings {
+
+constexpr bool IsUncompressedSound(FourCC format) {
+  return format == 'raw ' || format == 'twos' || format == 'sowt' || format == 'NONE';
+}
+
+bool TakesCodecSettings(FourCC format);
+
+// Whether stored codec settings, a chain of atoms, may be kept for this format: they are another
+// format's when their 'frma' atom says so.
+bool CodecSettingsFit(std::span<const u8> atoms, FourCC format);
+
+// For a rate in unsigned 16.16 Hz: "44.1".
+std::string KilohertzText(u32 rate);
+
+}  // namespace settings

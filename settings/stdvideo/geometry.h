@@ -1,0 +1,65 @@
+#pragma once
+
+#include <optional>
+
+#include "support/types.h"
+
+// From the size that was asked for, the source's and the compressor's own to the size that frames
+// are scaled to, coded at and shown at.
+namespace stdvideo {
+
+struct Size {
+  u32 width = 0, height = 0;
+
+  bool operator==(const Size&) const = default;
+};
+
+struct PixelAspect {
+  u32 horizontal = 0, vertical = 0;
+
+  // Exporters store zeros where nobody chose any.
+  bool Given() const { return horizontal != 0 && vertical != 0; }
+  bool operator==(const PixelAspect&) const = default;
+};
+
+struct CleanAperture {
+  struct Fraction {
+    u32 numerator = 0, denominator = 0;
+
+    bool Given() const { return numerator != 0 && denominator != 0; }
+    bool operator==(const Fraction&) const = default;
+  };
+  Fraction width, height, horizontalOffset, verticalOffset;
+
+  bool Given() const { return width.Given() && height.Given(); }
+  bool operator==(const CleanAperture&) const = default;
+};
+
+// 0 stands for what was never set.
+struct StoredGeometry {
+  Size wanted, track, source;
+  FourCC scalingMode = 0;
+  CleanAperture aperture;
+  PixelAspect aspect;
+  bool useEncoderFrame = false;
+};
+
+// What a compressor says of the frames that it codes; nothing where it does not answer.
+struct EncoderAnswers {
+  FourCC codecType = 0;
+  std::optional<u32> width, height, trackWidth, trackHeight;
+  std::optional<CleanAperture> aperture;
+  std::optional<PixelAspect> aspect;
+  i32 shapeFailure = 0;  // its error for one of these two, other than that it does not know them
+};
+
+struct Geometry {
+  bool encoderHasFrame = false;
+  Size frame, track, display;
+  CleanAperture aperture;
+  PixelAspect aspect;
+};
+
+Geometry DeriveGeometry(const StoredGeometry& stored, const EncoderAnswers& encoder);
+
+}  // namespace stdvideo
