@@ -36,6 +36,10 @@ Handle NewInSharedZone(u32 size) {
   return probe ? storage : nullptr;
 }
 
+FourCC OwnName(const SoundComponent& component, FourCC type) {
+  return type == 'evaw' && component.IsEncoder() ? 'wave' : type;
+}
+
 }  // namespace
 
 Status NewConverterStorage(u32 size, Handle* storage) {
@@ -141,14 +145,14 @@ ComponentResult ConverterSetOutput(SoundComponent* component, const SoundBufferR
 
 ComponentResult ConverterGetInfo(SoundComponent* component, u32 sourceId, FourCC type,
                                  void* value) {
-  const ComponentResult result = component->GetInfo(type, value);
+  const ComponentResult result = component->GetInfo(OwnName(*component, type), value);
   if (result != kSoundInfoUnknown || component->source == 0) return result;
   return CallSoundComponentGetInfo(component->source, sourceId, type, value);
 }
 
 ComponentResult ConverterForwardSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
                                         const void* value) {
-  const ComponentResult result = component->SetInfo(type, value);
+  const ComponentResult result = component->SetInfo(OwnName(*component, type), value);
   if (result != kSoundInfoUnknown || component->source == 0) return result;
   return CallSoundComponentSetInfo(component->source, sourceId, type, value);
 }

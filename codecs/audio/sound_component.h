@@ -36,6 +36,9 @@ class SoundComponent {
   virtual ComponentResult GetInfo(FourCC, void*) { return kSoundInfoUnknown; }
   virtual ComponentResult SetInfo(FourCC, const void*) { return kSoundInfoUnknown; }
 
+  // Callers name the settings of an encoder 'evaw'; GetInfo and SetInfo get them as 'wave'.
+  virtual bool IsEncoder() const { return false; }
+
   // The source was stopped: what comes next has nothing to do with the sound before.
   virtual void Reset() {}
 

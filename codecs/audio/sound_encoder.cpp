@@ -23,11 +23,13 @@ SoundEncoder::SoundEncoder(const PacketFormatInfo& packet, u32 framesPerCall, u1
 
 ComponentResult SoundEncoder::GetSourceData(SoundBufferRecord** record) {
   const u32 packetFrames = packet_.samplesPerPacket;
+  if (sourceError_ != 0) return std::exchange(sourceError_, 0);
   u32 made = 0;
   while (made < framesPerCall_) {
     if (!held || (held->buffer && held->sampleCount == 0)) {
-      if (const ComponentResult error = PullSource()) return error;
-      if (!held && made == 0) return kBadParameter;
+      const ComponentResult error = PullSource();
+      if (!held && made == 0) return error != 0 ? error : kBadParameter;
+      sourceError_ = error;
       if (!held) break;
     }
     // What was made so far goes out first, and under its own description.

@@ -15,7 +15,11 @@ class SoundEncoder : public SoundComponent {
   ComponentResult SetOutput(const SoundBufferRecord& requested,
                             SoundBufferRecord** actual) override;
   ComponentResult GetInfo(FourCC type, void* value) override;
-  void Reset() override { partialFrames_ = 0; }
+  bool IsEncoder() const override { return true; }
+  void Reset() override {
+    partialFrames_ = 0;
+    sourceError_ = 0;
+  }
 
  protected:
   // Sample sizes are those that can be converted: 8, 16 or 8 | 16.
@@ -38,6 +42,7 @@ class SoundEncoder : public SoundComponent {
   SoundBufferRecord sound_{};  // what it is set up for
   u32 frameBytes_ = 0;         // of that sound
 
+  ComponentResult sourceError_ = 0;  // for the next call, when this one had packets to hand out
   u32 partialFrames_ = 0;
   std::array<u8, 4096> native_;        // samples that came in another form
   std::array<u8, 256> partialPacket_;  // up to 64 frames of two 16-bit channels

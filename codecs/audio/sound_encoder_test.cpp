@@ -2,6 +2,8 @@
 #include "codecs/audio/ima_adpcm.h"
 #include "codecs/audio/sound_chain_testing.h"
 #include "codecs/audio/sounds_testing.h"
+#include "codecs/audio/wave_chain.h"
+#include "host/handle_bytes.h"
 
 namespace audio {
 namespace {
@@ -247,6 +249,37 @@ TEST_F(SoundEncoder, AnswersTheSourcesErrorAndEnd) {
   EXPECT_EQ(Pull().sampleCount, 64u);
   Pull();
   EXPECT_EQ(result, kBadParameter);
+}
+
+TEST_F(SoundEncoder, HandsOutWhatItMadeBeforeTheSourcesError) {
+  OpenChain('scom', 'ima4');
+  AddInPieces(Bytes(128), 1, 16, {10});
+  source.resultAtEnd = kWriteFailed;
+  EXPECT_EQ(Pull().sampleCount, 64u);
+  EXPECT_EQ(result, kSuccess);
+  source.resultAtEnd = 0;  // it is told only once
+  Pull();
+  EXPECT_EQ(result, kWriteFailed);
+  Pull();
+  EXPECT_EQ(result, kSuccess);
+}
+
+TEST_F(SoundEncoder, KnowsItsSettingsByBothNames) {
+  OpenChain('scom', 'in24');
+  const Bytes little = audio::PcmWaveChain('in24', std::endian::little);
+  EXPECT_EQ(CallSoundComponentSetInfo(component, 0, 'evaw', little.data()), kSuccess);
+  for (const FourCC name : {'evaw', 'wave'}) {
+    OwnedHandle settings;
+    ASSERT_EQ(CallSoundComponentGetInfo(component, 0, name, settings.Out()), kSuccess);
+    EXPECT_TRUE(std::ranges::equal(HandleBytes(settings.Get()), little));
+  }
+  EXPECT_TRUE(source.selectors.empty());
+
+  // To a decoder they are those of an encoder further on.
+  HostComponentCloseInstance(component);
+  OpenChain('sdec', 'in24');
+  CallSoundComponentSetInfo(component, 0, 'evaw', little.data());
+  EXPECT_EQ(source.selectors, std::vector<i16>{260});
 }
 
 TEST_F(SoundEncoder, AcceptsOnlyItsOwnFormat) {
