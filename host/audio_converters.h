@@ -10,18 +10,31 @@ using AudioStatus = i32;
 using AudioConverter = struct AudioConverterRecord*;
 using MovieAudioReader = struct MovieAudioReaderRecord*;
 
-// Format flags of a StreamFormatRecord: 1 float, 2 big-endian, 4 signed integer, 8 packed, 0x20
-// non-interleaved.
+constexpr AudioStatus kCannotConvertAudio = -10850;
 
-// The channels of a stream. A tag is number << 16 | channels: 0x00640001 mono, 0x00650002 stereo,
-// 0x00930000 | n discrete; tag 0 leaves it to the descriptions, 0x10000 to the bitmap. Labels: 1
-// left, 2 right, 3 centre, 0x10000 | k discrete channel k from 0, 0xFFFFFFFF unknown. A layout may
-// be larger than its descriptions need.
+// The channels of a stream. A layout may be larger than its descriptions need.
 struct ChannelDescription {  // 20 bytes on every build
+  enum Label : u32 {
+    kLeft = 1,
+    kRight = 2,
+    kCentre = 3,
+    kDiscrete = 0x10000,  // with the number of the channel, from 0
+    kUnknown = 0xFFFFFFFF,
+  };
+
   u32 label, flags;
   f32 coordinates[3];
 };
 struct ChannelLayoutRecord {  // 32 bytes on every build
+  // A tag is number << 16 | channels.
+  enum Tag : u32 {
+    kByDescriptions = 0,
+    kByBitmap = 0x10000,
+    kMono = 0x00640001,
+    kStereo = 0x00650002,
+    kDiscrete = 0x00930000,  // with the number of channels
+  };
+
   u32 tag, bitmap, descriptionCount;
   ChannelDescription descriptions[1];  // 12: descriptionCount of them
 };
@@ -66,8 +79,8 @@ using AudioConverterInputProc = AudioStatus (*)(AudioConverter converter, u32* p
 
 // ---- Converters ----
 
-// Opens a converter between two formats; an output rate of 0.0 follows the input. -10850 for a pair
-// that it does not convert.
+// Opens a converter between two formats; an output rate of 0.0 follows the input.
+// kCannotConvertAudio for a pair that it does not convert.
 HOST_ROUTINE(0x2E0001, HostAudioConverterOpen,
              AudioStatus(const StreamFormatRecord* from, const StreamFormatRecord* to,
                          AudioConverter* converter));
@@ -170,6 +183,8 @@ HOST_ROUTINE(0x2E0018, HostAudioQuery505,
 
 // ---- Movie audio reader ----
 
+enum MovieAudioReadFlag : u32 { kMovieAudioEnded = 1 };
+
 // Reads the sound of a movie as one stream. Properties of class 'xmov': '1trk' Track, 'disc' Bool8
 // discrete channels, 'time' TimeRecord where to begin. Of class 'xaud': 'asbd' StreamFormatRecord
 // and 'clay' layout of what it delivers, 'qual' u32; read only: 'mssz' u32 largest sample size of
@@ -195,7 +210,7 @@ HOST_ROUTINE(0x2E001D, HostMovieAudioReaderSetProperty,
              Status(MovieAudioReader reader, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));
 // Reads the next frames: frames is the number wanted, and becomes the number read, as byteSize
-// becomes the bytes. Flag 1 = the end; flags may be 0.
+// becomes the bytes. Flags may be 0.
 HOST_ROUTINE(0x2E001E, HostMovieAudioReaderRead,
              Status(MovieAudioReader reader, u32* frames, SoundBufferList* data, u32* flags));
 

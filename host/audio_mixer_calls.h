@@ -19,12 +19,21 @@ struct AudioMixerInputRecord {  // 8 bytes
 using AudioMixerPropertyProc = AudioStatus (*)(void* refCon, Instance mixer, u32 property,
                                                u32 scope, u32 element);
 
-// To the matrix mixer, the host's component 'aumx' 'mxmx' 'brnl'. Scope 0 is global, 1 input, 2
-// output; element is 0. Properties: 8 StreamFormatRecord, 11 u32 number of elements, 14 u32 most
-// frames a render (4096 at first), 22 u32 (to listen to), 23 AudioMixerInputRecord.
+// To the matrix mixer, the host's component 'aumx' 'mxmx' 'brnl'. The element of a property is 0.
+enum MixerScope : u32 { kMixerGlobal = 0, kMixerInput = 1, kMixerOutput = 2 };
+enum MixerProperty : u32 {
+  kMixerFormat = 8,         // StreamFormatRecord of input or output, a canonical one
+  kMixerElementCount = 11,  // u32
+  kMixerSliceFrames = 14,   // u32: the most frames a render, 4096 at first
+  kMixerRenderError = 22,   // u32, to listen to
+  kMixerInputProc = 23,     // AudioMixerInputRecord
+};
 
-// Levels are parameter 0 of scope 0, by element: 0xFFFFFFFF the master, in << 16 | 0xFFFF an input,
-// 0xFFFF0000 | out an output, in << 16 | out the point where they cross.
+// Levels are one parameter of the global scope. Its element names the point where an input and an
+// output cross; with kAllChannels for one of them the other as a whole, for both the master.
+constexpr u32 kMixerLevel = 0;
+constexpr u32 kAllChannels = 0xFFFF;
+constexpr u32 MixerElement(u32 input, u32 output) { return input << 16 | output; }
 
 // Sets a property; -2195 for an unknown one.
 COMPONENT_CALL(1, CallAudioMixerSetProperty,

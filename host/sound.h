@@ -55,6 +55,7 @@ inline u32* BytesLeftIn(SoundBufferRecord& sound) {
 // if it tells how large that is.
 inline u32 FramesIn(const SoundBufferRecord& sound, u32 packetFrames, u32 packetBytes) {
   const u32* const bytes = BytesLeftIn(sound);
+  if (packetBytes == 0) return 0;
   return bytes ? std::min(sound.sampleCount, *bytes / packetBytes * packetFrames)
                : sound.sampleCount;
 }
@@ -90,7 +91,13 @@ struct PacketFormatInfo {  // 20 bytes on every build
 };
 struct StreamFormatRecord {  // 40 bytes on every build
   // Of linear PCM.
-  enum FormatFlag : u32 { kFloat = 1, kBigEndian = 2, kSigned = 4, kPacked = 8 };
+  enum FormatFlag : u32 {
+    kFloat = 1,
+    kBigEndian = 2,
+    kSigned = 4,
+    kPacked = 8,
+    kNonInterleaved = 0x20
+  };
 
   f64 sampleRate;
   u32 format, formatFlags, bytesPerPacket, framesPerPacket, bytesPerFrame, channelsPerFrame,
@@ -163,8 +170,8 @@ HOST_ROUTINE(0x2D0001, HostSoundBeep, void(i16 duration));
 // registered from 3 on.
 HOST_ROUTINE(0x2D0002, HostSoundVersion, u32());
 // The packet layout of a format (id -1), or of the one that an id names (3 'KOV3', 4 'KOV6').
-// Linear PCM has 1 sample a packet; every other format is as its codec answers 'cmfa'. -223 for an
-// unknown format.
+// Linear PCM has 1 sample a packet; every other format is as its codec answers 'cmfa', where a
+// packet of DV sound holds all channels. -223 for an unknown format.
 HOST_ROUTINE(0x2D0003, HostSoundCompressionInfo,
              Status(i16 compressionId, FourCC format, i16 channels, i16 sampleSize,
                     PacketFormatInfo* info));

@@ -1,190 +1,156 @@
 #include "standin/sound/sound_conversion.h"
 
-#include <algorithm>
-#include <cstring>
-#include <utility>
-
-#include "host/sound_component_calls.h"
-#include "standin/components/libraries.h"
-#include "standin/components/registry.h"
+#include "codecs/dv/audio_decoder.h"
 #include "standin/memory/objects.h"
-#include "standin/sound/packet_layout.h"
+#include "standin/sound/wave_settings.h"
+#include "support/numbers.h"
+
+namespace {
+
+constexpr f64 kAnyRate = 44100;      // between two sides that name none
+constexpr u32 kMostPacketsHeld = 6;  // by an encoder that looks ahead, with one that is begun
+
+bool IsWide(const SoundBufferRecord& sound) {
+  return IsWidePcmCode(sound.format) || (IsPlainPcmCode(sound.format) && sound.sampleSize > 16);
+}
+
+// Wide linear PCM has codecs of its own. They pass through 16 bits and two channels, so this host
+// does without them where that would lose something.
+StreamFormatRecord FormatOf(const SoundBufferRecord& side, const SoundBufferRecord& other) {
+  const u32 fixed = side.sampleRate != 0 ? side.sampleRate : other.sampleRate;
+  const f64 rate = fixed != 0 ? RateOfFixed(fixed) : kAnyRate;
+  if (IsWidePcmCode(side.format) && !IsWide(other) && side.channels <= 2)
+    return {rate, side.format, 0, 0, 0, 0, side.channels, 0, 0};
+  return FormatOfCode(side.format, rate, side.channels, side.sampleSize);
+}
+
+// This converter knows no layouts. Mono is the mean of left and right, and is heard on both.
+ChannelMix PlainMix(u32 inputs, u32 outputs) {
+  std::vector<f32> levels(inputs * outputs);
+  for (u32 c = 0; c < std::min(inputs, outputs); ++c) levels[c * outputs + c] = 1;
+  if (inputs == 1 && outputs > 1) levels[1] = 1;
+  if (inputs > 1 && outputs == 1) levels[0] = levels[1] = 0.5;
+  return {inputs, outputs, levels};
+}
+
+}  // namespace
 
 Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBufferRecord& output,
                                   SoundConverter* result) {
-  for (const SoundBufferRecord* sound : {&input, &output}) {
-    const bool sizeFits = sound->sampleSize >= 8 && sound->sampleSize <= 32;
-    if (sound->channels == 0 || (IsHostPcm(sound->format) && !sizeFits)) return kBadParameter;
-  }
   OwnedObject<SoundConverterRecord> converter(NewObject<SoundConverterRecord>());
   if (!converter) return kOutOfMemory;
-  converter->input_ = input;
-  converter->client_.given.base = input;
-  SoundFeed* feed = &converter->client_;
-
-  if (!IsHostPcm(input.format) && input.format != 'ulaw' && input.format != 'alaw') {
-    const Component codec = FirstComponent('sdec', input.format);
-    if (codec == 0) return kNoComponent;
-    converter->decoder_ = std::make_unique<ComponentFeed>(codec, *feed);
-    feed = converter->decoder_.get();
-    SoundBufferRecord pcm = input;
-    pcm.format = 'sowt';
-    pcm.sampleSize = 16;
-    pcm.sampleCount = 0;
-    SoundBufferRecord* actual = nullptr;
-    const ComponentResult error =
-        CallSoundComponentSetOutput(converter->decoder_->Codec(), &pcm, &actual);
-    if (error != 0) return static_cast<Status>(error);
-  }
-
-  SoundBufferRecord pcm = output;
-  Component encoder = 0;
-  if (!IsHostPcm(output.format)) {
-    encoder = FirstComponent('scom', output.format);
-    if (encoder == 0) return kNoComponent;
-    const ComponentSpec& spec = registry.FindComponent(encoder)->spec;
-    const bool takes16Bits = spec.flags & 4;
-    pcm.format = takes16Bits ? 'sowt' : 'raw ';
-    pcm.sampleSize = takes16Bits ? 16 : 8;
-  }
-  converter->pcm_ = std::make_unique<PcmConverter>(*feed, pcm);
-  if (encoder != 0) {
-    converter->encoder_ = std::make_unique<ComponentFeed>(encoder, *converter->pcm_);
-    if (converter->encoder_->Codec() == 0) return kNoComponent;
-  }
+  const Status status = converter->chain.Open(FormatOf(input, output), FormatOf(output, input));
+  if (status != kSuccess) return status == kBadSoundFormat ? kBadParameter : status;
+  converter->SetChannels(output.channels);
+  converter->hasInputRate_ = input.sampleRate != 0;
   *result = converter.release();
   return kSuccess;
 }
 
+Status SoundConverterRecord::SetChannels(u32 channels) {
+  if (!AreUsableChannels(channels)) return kBadParameter;
+  return chain.SetMix(PlainMix(chain.Decoder().Format().channelsPerFrame, channels));
+}
+
 Status SoundConverterRecord::SetSetting(FourCC id, void* value) {
-  const auto set = [&](const std::unique_ptr<ComponentFeed>& codec, FourCC type) {
-    return codec ? static_cast<Status>(CallSoundComponentSetInfo(codec->Codec(), 0, type, value))
-                 : kSoundInfoUnknown;
-  };
   switch (id) {
-    case 'wave':
     case 'cvbr':
-      return set(decoder_, id);
-    case 'evaw':
-      return set(encoder_, 'wave');
+      return chain.Decoder().Codec().SetInfo(id, value);
     case 'optd':
-      return set(encoder_, id);
-    case 'cprt':
-      pcm_->Output().sampleRate = *static_cast<u32*>(value);
-      return kSuccess;
-    case 'cpct':
-      pcm_->Output().channels = static_cast<u16>(*static_cast<u32*>(value));
-      return kSuccess;
+      return chain.Encoder().Codec().SetInfo(id, value);
     case 'srcx':
-      CompletePacket();
-      return kSuccess;
+      if (failure_ == kSuccess) failure_ = chain.End();
+      return failure_;
+    case 'wave':
+      return value ? chain.SetInputSettings(WaveSettingsAt(value)) : kBadParameter;
+    case 'evaw':
+      return value ? chain.SetOutputSettings(WaveSettingsAt(value)) : kBadParameter;
+    case 'cpct':
+      return value ? SetChannels(*static_cast<u32*>(value)) : kBadParameter;
+    case 'cprt':
+      if (!value) return kBadParameter;
+      if (*static_cast<u32*>(value) == 0 || !hasInputRate_) return kSuccess;
+      return chain.SetOutputRate(RateOfFixed(*static_cast<u32*>(value)));
     default:
       return kSoundInfoUnknown;
   }
 }
 
 Status SoundConverterRecord::GetSetting(FourCC id, void* value) {
-  if (!encoder_) return kSoundInfoUnknown;
-  if (id == 'optd')
-    return static_cast<Status>(CallSoundComponentGetInfo(encoder_->Codec(), 0, id, value));
-  if (id != 'cmxp') return kSoundInfoUnknown;
-  *static_cast<u32*>(value) = OutputLayout().bytesPerFrame;
+  SoundCodec& encoder = chain.Encoder().Codec();
+  if (id == 'optd') return encoder.GetInfo(id, value);
+  if (id != 'cmxp' || !encoder) return kSoundInfoUnknown;
+  *static_cast<u32*>(value) = chain.Encoder().Packet().bytes;
   return kSuccess;
 }
 
-PacketFormatInfo SoundConverterRecord::InputLayout() const {
-  if (decoder_) return CodecLayout(decoder_->Codec(), input_.channels);
-  return PcmLayout(input_);
-}
+Status SoundConverterRecord::BufferSizes(u32 inputBudget, u32* inputFrames, u32* inputBytes,
+                                         u32* outputBytes) {
+  const PacketSize in = chain.Decoder().Packet(), out = chain.Encoder().Packet();
+  if (in.bytes == 0 || out.frames == 0) return kBadSoundFormat;
+  // Steps of DV sound are frames of the smaller kind; the rest of a larger one comes with the next.
+  constexpr PacketSize kDvFrame{dv::kMostAudioSamples, dv::FrameBytes(dv::System::k525x60)};
+  const PacketSize unit = IsDvSound(chain.Decoder().Format().format) ? kDvFrame : in;
+  const u32 units = inputBudget / unit.bytes;
+  *inputBytes = units * unit.bytes;
+  *inputFrames = *inputBytes / in.bytes;
 
-PacketFormatInfo SoundConverterRecord::OutputLayout() const {
-  const SoundBufferRecord& pcm = pcm_->Output();
-  return encoder_ ? CodecLayout(encoder_->Codec(), pcm.channels) : PcmLayout(pcm);
-}
-
-void SoundConverterRecord::BufferSizes(u32 inputBudget, u32* inputFrames, u32* inputBytes,
-                                       u32* outputBytes) {
-  const PacketFormatInfo in = InputLayout(), out = OutputLayout();
-  *inputFrames = inputBudget / in.bytesPerFrame;
-  *inputBytes = *inputFrames * in.bytesPerFrame;
-  u64 frames = u64{*inputFrames} * in.samplesPerPacket;
-  const u32 from = input_.sampleRate, to = pcm_->Output().sampleRate;
-  if (from != 0 && to != 0) frames = frames * to / from;  // a side without a rate follows the other
-  // A step may complete a packet that the one before it began, and end another.
-  *outputBytes = static_cast<u32>(frames / out.samplesPerPacket + 2) * out.bytesPerFrame;
-  stepRoom_ = *outputBytes;
+  // The same room takes what the stages still hold at the end.
+  const f64 from = chain.Decoder().Format().sampleRate, to = chain.Encoder().Format().sampleRate;
+  const u64 frames =
+      static_cast<u64>(f64(units) * unit.frames * to / from) + RateChange::MostFramesHeld(from, to);
+  *outputBytes = room_ = Saturate<u32>((frames / out.frames + kMostPacketsHeld) * out.bytes);
+  return kSuccess;
 }
 
 Status SoundConverterRecord::Run(const void* input, u32 inputFrames, void* output,
                                  u32* outputFrames, u32* outputBytes) {
-  client_.fill = nullptr;
-  client_.hasBuffer = true;
-  client_.given.base = input_;
-  client_.given.base.buffer = static_cast<u8*>(const_cast<void*>(input));
-  client_.given.base.sampleCount = inputFrames * InputLayout().samplesPerPacket;
-  return Deliver(output, ~0u, stepRoom_, outputFrames, outputBytes);
+  const std::size_t bytes = std::size_t{inputFrames} * chain.Decoder().Packet().bytes;
+  if (failure_ == kSuccess) failure_ = chain.Write({static_cast<const u8*>(input), bytes});
+  return Deliver(output, outputFrames, outputBytes);
 }
 
 Status SoundConverterRecord::Pull(SoundSourceFillProc fill, void* refCon, void* output,
                                   u32 outputSize, u32* outputBytes, u32* outputFrames,
                                   u32* outputFlags) {
-  client_.fill = fill;
-  client_.refCon = refCon;
-  const Status status = Deliver(output, outputSize, outputSize, outputFrames, outputBytes);
-  // Until the client was asked in vain, a stage may still hold its last buffer.
-  *outputFlags = made_.empty() && client_.isDry ? 0u : kMoreSoundIsHeld;
+  room_ = outputSize;
+  bool isDry = false;
+  while (!isDry && failure_ == kSuccess && chain.Made().Waiting().size() < outputSize) {
+    SoundBufferRecord* sound = nullptr;
+    isDry = !fill || !fill(&sound, refCon) || !sound || !sound->buffer || sound->sampleCount == 0;
+    if (!isDry) failure_ = WriteRecord(*sound);
+  }
+  const Status status = Deliver(output, outputFrames, outputBytes);
+  // Until the client was asked in vain, it may have more itself.
+  *outputFlags = isDry && chain.Made().Waiting().empty() ? 0u : kMoreSoundIsHeld;
   return status;
 }
 
 Status SoundConverterRecord::Finish(void* output, u32* outputFrames, u32* outputBytes) {
-  client_.fill = nullptr;
-  CompletePacket();
-  return Deliver(output, ~0u, stepRoom_, outputFrames, outputBytes);
+  const Status status = failure_ != kSuccess ? std::exchange(failure_, kSuccess) : chain.End();
+  Deliver(output, outputFrames, outputBytes);
+  return status;  // nobody asks again
 }
 
-// Encoders keep back what does not fill a packet. Silence fills the last one.
-void SoundConverterRecord::CompletePacket() {
-  const u32 packetFrames = OutputLayout().samplesPerPacket;
-  const u32 begun = static_cast<u32>(pcm_->FramesDelivered() % packetFrames);
-  if (begun > 0) pcm_->AddSilence(packetFrames - begun);
-}
-
-// Pulls the last stage until there are wantedBytes or the client has nothing more, and hands out
-// the whole packets that there is room for. What has none waits for the next step: a codec may make
-// more of its input than its packet layout says.
-Status SoundConverterRecord::Deliver(void* output, u32 wantedBytes, u32 room, u32* frames,
-                                     u32* bytes) {
-  *frames = *bytes = 0;
-  const PacketFormatInfo layout = OutputLayout();
-  SoundFeed& last = encoder_ ? static_cast<SoundFeed&>(*encoder_) : *pcm_;
-  client_.isDry = false;
-  while (made_.size() < wantedBytes) {
-    SoundBufferRecord* record = nullptr;
-    if (const ComponentResult error = last.Next(&record)) return static_cast<Status>(error);
-    if (!record || !record->buffer) break;
-    if (record->sampleCount == 0 && client_.isDry) break;
-    made_.insert(
-        made_.end(), record->buffer,
-        record->buffer + record->sampleCount / layout.samplesPerPacket * layout.bytesPerFrame);
+Status SoundConverterRecord::WriteRecord(const SoundBufferRecord& sound) {
+  // The number of its samples does not tell how many bytes DV sound has.
+  if (IsDvSound(chain.Decoder().Format().format)) {
+    const u32* const bytes = BytesLeftIn(sound);
+    return bytes ? chain.Write({sound.buffer, *bytes}) : kBadParameter;
   }
-  *frames = static_cast<u32>(std::min<std::size_t>(made_.size(), room) / layout.bytesPerFrame);
-  *bytes = *frames * layout.bytesPerFrame;
-  std::copy_n(made_.begin(), *bytes, static_cast<u8*>(output));
-  made_.erase(made_.begin(), made_.begin() + *bytes);
-  return kSuccess;
+  const PacketSize packet = chain.Decoder().Packet();
+  if (packet.frames == 0) return kBadSoundFormat;
+  const std::size_t packets = FramesIn(sound, packet.frames, packet.bytes) / packet.frames;
+  return chain.Write({sound.buffer, packets * packet.bytes});
 }
 
-ComponentResult SoundConverterRecord::ClientFeed::Next(SoundBufferRecord** record) {
-  *record = &given.base;
-  if (!fill && std::exchange(hasBuffer, false)) return kSuccess;
-  SoundBufferRecord* filled = nullptr;
-  if (fill && fill(&filled, refCon)) {
-    std::memcpy(&given, filled, IsExtended(*filled) ? sizeof given : sizeof given.base);
-    return kSuccess;
-  }
-  isDry = true;
-  static u8 nothing;
-  given.base.buffer = &nothing;
-  given.base.sampleCount = 0;
-  return kSuccess;
+// Hands out the whole packets that there is room for; the others wait for the next call.
+Status SoundConverterRecord::Deliver(void* output, u32* frames, u32* bytes) {
+  const std::span<const u8> made = chain.Made().Waiting();
+  const u32 packetBytes = std::max(chain.Encoder().Packet().bytes, 1u);
+  *frames = static_cast<u32>(std::min<std::size_t>(made.size(), room_) / packetBytes);
+  *bytes = *frames * packetBytes;
+  std::ranges::copy(made.first(*bytes), static_cast<u8*>(output));
+  chain.Made().Drop(*bytes);
+  return *bytes == 0 ? std::exchange(failure_, kSuccess) : kSuccess;
 }

@@ -1,106 +1,23 @@
-#include "codecs/audio/sound_file_testing.h"
-#include "codecs/audio/sounds_testing.h"
-#include "host/sound.h"
-#include "standin/host_testing.h"
+#include <ctime>
 
-using audio::BytesOf, audio::LivelySound, audio::SamplesOf, audio::SoundFileInMemory;
+#include "codecs/audio/sounds_testing.h"
+#include "codecs/audio/wave_chain.h"
+#include "host/sound_component_calls.h"
+#include "standin/sound/conversion_testing.h"
+
+using audio::BytesOf, audio::LivelySound, audio::SamplesOf;
 
 namespace {
 
-using Bytes = std::vector<u8>;
+using SoundConversion = SoundConversionTest;
 
-SoundBufferRecord Sound(FourCC format, u16 channels, u16 sampleSize, u32 rate = 48000) {
-  return {0, format, channels, sampleSize, rate << 16, 0, nullptr, 0};
+// Gives its record once.
+Bool8 FillOnce(SoundBufferRecord** record, void* refCon) {
+  *record = std::exchange(*static_cast<SoundBufferRecord**>(refCon), nullptr);
+  return *record != nullptr;
 }
 
-class SoundConversion : public HostTest {
- protected:
-  void TearDown() override {
-    HostSoundConversionClose(converter);
-    HostTest::TearDown();
-  }
-
-  void Open(const SoundBufferRecord& from, const SoundBufferRecord& to) {
-    HostSoundConversionClose(converter);
-    ASSERT_EQ(HostSoundConversionOpen(&from, &to, &converter), kSuccess);
-  }
-
-  // Converts in steps of a budget, and finishes.
-  Bytes Convert(const Bytes& sound, u32 budget) {
-    EXPECT_EQ(HostSoundConversionBegin(converter), kSuccess);
-    u32 inputFrames, inputBytes, outputBytes, frames, bytes;
-    HostSoundConversionBufferSizes(converter, budget, &inputFrames, &inputBytes, &outputBytes);
-    const u32 packetBytes = inputBytes / inputFrames;
-    Bytes converted, step(outputBytes);
-    for (std::size_t at = 0; at < sound.size(); at += inputBytes) {
-      const u32 given = static_cast<u32>(std::min<std::size_t>(inputBytes, sound.size() - at));
-      EXPECT_EQ(HostSoundConversionRun(converter, &sound[at], given / packetBytes, step.data(),
-                                       &frames, &bytes),
-                kSuccess);
-      EXPECT_LE(bytes, outputBytes);
-      converted.insert(converted.end(), step.begin(), step.begin() + bytes);
-    }
-    EXPECT_EQ(HostSoundConversionFinish(converter, step.data(), &frames, &bytes), kSuccess);
-    EXPECT_EQ(bytes > 0, frames > 0);
-    converted.insert(converted.end(), step.begin(), step.begin() + bytes);
-    return converted;
-  }
-
-  SoundConverter converter = nullptr;
-};
-
-// What the library's encoders write is read by a reader that knows nothing of them.
-TEST_F(SoundConversion, AnotherReaderUnderstandsWhatTheEncodersWrite) {
-  const std::vector<i16> sound = LivelySound(5000, 2);
-  const struct {
-    FourCC format;
-    int rawFormat;
-    i32 (*mostError)(i32 magnitude);  // half a step
-  } cases[] = {
-      {'fl32', sndfile::kFloat32 | sndfile::kBigEndian, nullptr},
-      {'fl64', sndfile::kFloat64 | sndfile::kBigEndian, nullptr},
-      {'in24', sndfile::kPcm24 | sndfile::kBigEndian, nullptr},
-      {'in32', sndfile::kPcm32 | sndfile::kBigEndian, nullptr},
-      {'alaw', sndfile::kALaw,
-       [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude | 256)); }},
-      {'ulaw', sndfile::kMuLaw,
-       [](i32 magnitude) { return 1 << (26 - __builtin_clz(magnitude + 132)); }},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.rawFormat);
-    Open(Sound('sowt', 2, 16), Sound(c.format, 2, 16));
-    SoundFileInMemory file(Convert(BytesOf(sound), 10000));
-    const std::vector<i16> read = file.Read(sound.size(), sndfile::kRawFile | c.rawFormat, 2);
-    ASSERT_EQ(read.size(), sound.size());
-    for (std::size_t i = 0; i < sound.size(); ++i)
-      ASSERT_LE(std::abs(read[i] - sound[i]), c.mostError ? c.mostError(std::abs(sound[i])) : 0)
-          << i << ": " << sound[i];
-  }
-}
-
-TEST_F(SoundConversion, DecodesWaveAdpcmWithTheFilesSettings) {
-  const std::vector<i16> sound = LivelySound(5000, 2);
-  SoundFileInMemory file;
-  file.Write(sndfile::kWaveFile | sndfile::kImaAdpcm, 2, sound);
-  const audio::WaveParts wave = audio::PartsOf(file.Bytes());
-  Bytes chain(8 + wave.format.size() + 8);
-  StoreBig(&chain[0], static_cast<u32>(8 + wave.format.size()));
-  StoreBig(&chain[4], 0x6D730011);
-  std::ranges::copy(wave.format, &chain[8]);
-  StoreBig(&chain[chain.size() - 8], 8);
-
-  Open(Sound(0x6D730011, 2, 16), Sound('twos', 2, 16));
-  EXPECT_EQ(HostSoundConversionSetSetting(converter, 'wave', chain.data()), kSuccess);
-  Bytes converted = Convert(wave.data, 5000);
-  for (std::size_t i = 0; i + 1 < converted.size(); i += 2)
-    std::swap(converted[i], converted[i + 1]);
-  std::vector<i16> decoded = SamplesOf(converted);
-  ASSERT_GE(decoded.size(), sound.size());
-  decoded.resize(sound.size());
-  EXPECT_EQ(decoded, file.Read(sound.size()));
-}
-
-TEST_F(SoundConversion, ConvertsSizesOrdersChannelsAndRates) {
+TEST_F(SoundConversion, ConvertsSizesOrdersAndChannels) {
   const struct {
     SoundBufferRecord from, to;
     Bytes in, out;
@@ -108,11 +25,10 @@ TEST_F(SoundConversion, ConvertsSizesOrdersChannelsAndRates) {
       {Sound('sowt', 1, 16), Sound('twos', 1, 16), {1, 2, 3, 4}, {2, 1, 4, 3}},
       {Sound('raw ', 1, 8), Sound('sowt', 2, 16), {0x90}, {0, 0x10, 0, 0x10}},
       {Sound('twos', 2, 24), Sound('raw ', 1, 8), {0x10, 0, 0, 0x20, 0, 0}, {0x98}},
-      {Sound('raw ', 1, 8, 10),
-       Sound('raw ', 1, 8, 20),
-       {100, 110, 120},
-       {100, 105, 110, 115, 120}},
-      {Sound('raw ', 1, 8, 20), Sound('raw ', 1, 8, 10), {100, 110, 120}, {100, 120}},
+      {Sound('KOV3', 2, 8),
+       Sound('raw ', 2, 8),
+       {1, 2, 3, 4},
+       {1, 3, 1, 3, 1, 3, 2, 4, 2, 4, 2, 4}},
       {Sound('raw ', 1, 8), Sound('raw ', 1, 8, 0), {100, 110, 120}, {100, 110, 120}},
       {Sound('ulaw', 1, 16), Sound('sowt', 1, 16), {0xFF, 0x80}, {0, 0, 0x7C, 0x7D}},
       {Sound('alaw', 1, 16), Sound('sowt', 1, 16), {0xD5, 0x2A}, {8, 0, 0, 0x82}},
@@ -156,11 +72,137 @@ TEST_F(SoundConversion, PullsWhatTheClientFillsIn) {
   }
 }
 
-// A packet of DV sound has more samples at 48 kHz than its layout says.
-TEST_F(SoundConversion, StaysInsideTheRoomThatItAnnounced) {
-  constexpr u32 frameBytes = 120000;
-  Open(Sound('dvca', 2, 16), Sound('sowt', 2, 16));
-  EXPECT_FALSE(Convert(Bytes(10 * frameBytes), frameBytes).empty());
+TEST_F(SoundConversion, ASecondStaysASecond) {
+  for (const u32 rate : {8000, 44100, 64000}) {
+    Open(Sound('sowt', 1, 16, 16000), Sound('sowt', 2, 16, rate));
+    const std::vector<i16> sound = SamplesOf(Convert(BytesOf(std::vector<i16>(16000, 1000)), 100));
+    ASSERT_EQ(sound.size(), 2 * rate);
+    EXPECT_EQ(sound[rate], 1000);
+  }
+}
+
+TEST_F(SoundConversion, TakesNoLongerWhenItGetsAllAtOnce) {
+  Bytes sound(2'000'000), room(40);
+  const auto timeOf = [&](u32 piece) {
+    Open(Sound('raw ', 1, 8), Sound('twos', 1, 8));
+    const std::clock_t start = std::clock();
+    for (u32 at = 0, bytes, frames, flags; at < sound.size(); at += piece) {
+      SoundBufferRecord record{0, 'raw ', 1, 8, 0, piece, &sound[at], 0}, *next = &record;
+      do
+        HostSoundConversionPull(converter, FillOnce, &next, room.data(), 40, &bytes, &frames,
+                                &flags);
+      while (flags & kMoreSoundIsHeld);
+    }
+    return std::clock() - start;
+  };
+  EXPECT_LT(timeOf(2'000'000), 5 * timeOf(2000) + CLOCKS_PER_SEC / 10);
+}
+
+TEST_F(SoundConversion, SettingsChooseTheByteOrderOfWideSamples) {
+  const struct {
+    SoundBufferRecord from;
+    Bytes in, out;
+  } cases[] = {
+      {Sound('twos', 1, 16), {0x40, 0}, {0, 0, 0, 0x3F}},     // through the library's encoder
+      {Sound('in24', 1, 24), {1, 0, 0x40}, {2, 0, 0, 0x3F}},  // not through 16 bits
+  };
+  for (const auto& c : cases) {
+    Open(c.from, Sound('fl32', 1, 32));
+    HostSoundConversionSetSetting(converter, 'wave',
+                                  audio::PcmWaveChain('in24', std::endian::little).data());
+    EXPECT_EQ(HostSoundConversionSetSetting(
+                  converter, 'evaw', audio::PcmWaveChain('fl32', std::endian::little).data()),
+              kSuccess);
+    EXPECT_EQ(Convert(c.in), c.out);
+  }
+}
+
+// An encoder that notes what it is told, and keeps its one packet until the sound has ended.
+struct NotingEncoder {
+  static ComponentResult Answer(ComponentParamBlock* block, void*) {
+    const ParamSlot* const slots = block->params;
+    switch (block->selector) {
+      case 2:
+        source = static_cast<Instance>(slots[1]);
+        return 0;
+      case -2:
+        return HostComponentCloseInstance(std::exchange(source, 0));
+      case 4:
+        return Pull(reinterpret_cast<SoundBufferRecord**>(slots[0]));
+      case 259:
+        *reinterpret_cast<PacketFormatInfo*>(slots[2]) = {
+            20, 'note', -1, 4, static_cast<u16>(2 / channels), 2, 2, 0};
+        return 0;
+      case 260:
+        Note(static_cast<FourCC>(slots[1]), reinterpret_cast<u32*>(slots[2]));
+        return 0;
+      case 262:
+      case 264:
+        notes += block->selector == 264 ? "start " : "stop ";
+        return 0;
+      default:
+        return 0;
+    }
+  }
+
+  static void Note(FourCC type, const u32* value) {
+    if (type == 'cpct') channels = *value;
+    if (type == 'cprt') rate = *value;
+    if (type == 'evaw') channels = 2, rate = 0, notes += "evaw ";
+  }
+
+  static ComponentResult Pull(SoundBufferRecord** record) {
+    SoundBufferRecord* sound = nullptr;
+    CallSoundComponentGetSourceData(source, &sound);
+    frames += std::exchange(sound->sampleCount, 0);
+    static u8 packet[2] = {7, 7};
+    static SoundBufferRecord made;
+    made = {0, 'note', 1, 16, 0, 0, packet, 0};
+    if (!sound->buffer && frames > 0) {
+      notes += "end of " + std::to_string(std::exchange(frames, 0)) + " ";
+      made.sampleCount = 4;
+    }
+    *record = &made;
+    return 0;
+  }
+
+  static inline Instance source = 0;
+  static inline u32 channels = 2, rate = 0, frames = 0;
+  static inline std::string notes;
+};
+
+TEST_F(SoundConversion, TellsStartsEndsAndStopsAnEncoder) {
+  const ComponentSpec spec{'scom', 'note', 'test', 0, 0};
+  HostComponentRegister(&spec, NotingEncoder::Answer, 1, nullptr, nullptr, nullptr);
+  PacketFormatInfo info{};
+  EXPECT_EQ(HostSoundCompressionInfo(-1, 'note', 1, 16, &info), kSuccess);
+  EXPECT_EQ(info.bytesPerFrame, 2);
+
+  NotingEncoder::notes.clear();
+  Open(Sound('sowt', 2, 16, 22050), Sound('note', 1, 16, 22050));
+  HostSoundConversionSetSetting(converter, 'evaw', audio::PcmWaveChain('note', {}).data());
+  EXPECT_EQ(NotingEncoder::channels, 1u);
+  EXPECT_EQ(NotingEncoder::rate, 22050u << 16);
+  EXPECT_EQ(Convert(Bytes(3 * 4)), Bytes({7, 7}));
+  EXPECT_EQ(NotingEncoder::notes, "evaw start end of 4 stop ");
+}
+
+TEST_F(SoundConversion, RefusesWhatHasNoChannels) {
+  Open(Sound('sowt', 1, 16), Sound('sowt', 1, 16));
+  u32 channels = 0;
+  EXPECT_EQ(HostSoundConversionSetSetting(converter, 'cpct', &channels), kBadParameter);
+  EXPECT_EQ(Convert({1, 2}), Bytes({1, 2}));
+}
+
+TEST_F(SoundConversion, WorksWhenItHasOpened) {
+  const SoundBufferRecord from = Sound('fl32', 1, 32), to = Sound('ulaw', 1, 16);
+  FailEachAllocation([&] {
+    const Status status = HostSoundConversionOpen(&from, &to, &converter);
+    StandInFailAllocation(-1);
+    EXPECT_TRUE(status == kSuccess ? Convert(Bytes(4)) == Bytes{0xFF} : status == kOutOfMemory);
+    HostSoundConversionClose(std::exchange(converter, nullptr));
+    return status;
+  });
 }
 
 TEST_F(SoundConversion, KnowsWhatNoComponentServes) {

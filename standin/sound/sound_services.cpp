@@ -24,11 +24,10 @@ void ServeConversions(RoutineTable& host) {
              [](SoundConverter converter, u32 inputBudget, u32* inputFrames, u32* inputBytes,
                 u32* outputBytes) -> Status {
                if (!Alive(converter)) return kBadParameter;
-               converter->BufferSizes(inputBudget, inputFrames, inputBytes, outputBytes);
-               return kSuccess;
+               return converter->BufferSizes(inputBudget, inputFrames, inputBytes, outputBytes);
              });
   host.Serve(HostSoundConversionBegin, [](SoundConverter converter) -> Status {
-    return Alive(converter) ? kSuccess : kBadParameter;
+    return Alive(converter) ? converter->chain.Start() : kBadParameter;
   });
   host.Serve(HostSoundConversionRun, [](SoundConverter converter, const void* input,
                                         u32 inputFrames, void* output, u32* outputFrames,
@@ -57,6 +56,7 @@ void ServeConversions(RoutineTable& host) {
 
 void ServeSound(RoutineTable& host) {
   ServeConversions(host);
+  host.Serve(HostSoundVersion, []() -> u32 { return 0x03000000; });
   host.Serve(HostSoundCompressionInfo, [](i16 compressionId, FourCC format, i16 channels,
                                           i16 sampleSize, PacketFormatInfo* info) {
     if (compressionId == 3) format = 'KOV3';

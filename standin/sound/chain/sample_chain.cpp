@@ -1,0 +1,45 @@
+#include "standin/sound/chain/sample_chain.h"
+
+#include <cmath>
+
+Status SampleChain::Open(const StreamFormatRecord& input) {
+  if (!IsUsableRate(input.sampleRate) || !AreUsableChannels(input.channelsPerFrame))
+    return kBadSoundFormat;
+  outputRate_ = input.sampleRate;
+  return decoder_.Open(input);
+}
+
+void SampleChain::SetMix(ChannelMix mix) {
+  if (mix.Outputs() != mix_.Outputs()) rateChange_.reset();
+  mix_ = std::move(mix);
+}
+
+void SampleChain::SetOutputRate(f64 rate) {
+  if (std::exchange(outputRate_, rate) != rate) rateChange_.reset();
+}
+
+Status SampleChain::Start(f64 firstFrame) {
+  const f64 inputRate = decoder_.Format().sampleRate;
+  if (!RateChange::CanChange(inputRate, outputRate_)) return kBadSoundFormat;
+  if (inputRate != outputRate_ && !rateChange_)
+    rateChange_.emplace(inputRate, outputRate_, mix_.Outputs());
+  if (rateChange_) rateChange_->Restart(firstFrame);
+  samplesToSkip_ = rateChange_ ? 0 : std::llround(firstFrame) * mix_.Outputs();
+  return decoder_.Start();
+}
+
+Status SampleChain::Write(std::span<const u8> bytes, const SampleSink& sink) {
+  return decoder_.Decode(bytes,
+                         [&](std::span<const Sample> samples) { return Convert(samples, sink); });
+}
+
+Status SampleChain::Convert(std::span<const Sample> samples, const SampleSink& sink) {
+  if (!mix_.ChangesNothing()) {
+    mix_.Mix(samples, mixed_);
+    samples = mixed_;
+  }
+  if (rateChange_) return rateChange_->Change(samples, sink);
+  const auto skipped = static_cast<std::size_t>(std::min<u64>(samplesToSkip_, samples.size()));
+  samplesToSkip_ -= skipped;
+  return sink(samples.subspan(skipped));
+}
