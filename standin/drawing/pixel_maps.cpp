@@ -115,11 +115,15 @@ void FillExtraPixels(const PixMap& map, i32 extraWidth, i32 extraHeight) {
   const i32 width = WidthOf(map.bounds), height = HeightOf(map.bounds);
   const Palette palette = PaletteOf(map);
   std::vector<Argb> row(width + extraWidth);
+  // The way through RGB would alter YUV pixels, so the picture's own bytes are not written back.
+  std::vector<u8> padded(RowLength(format, width + extraWidth));
+  const std::size_t kept = RowLength(format, width - width % PixelsPerUnit(format));
   for (i32 y = 0; extraWidth > 0 && y < height; ++y) {
     u8* bytes = PixelAt(map, map.bounds.left, map.bounds.top + y);
     ReadPixelRow(format, bytes, std::span(row).first(width), palette);
     std::fill(row.begin() + width, row.end(), row[width - 1]);
-    WritePixelRow(format, row, bytes, palette);
+    WritePixelRow(format, row, padded.data(), palette);
+    std::ranges::copy(std::span(padded).subspan(kept), bytes + kept);
   }
   const u8* last = PixelAt(map, map.bounds.left, map.bounds.top + height - 1);
   for (i32 y = 0; y < extraHeight; ++y)
