@@ -1,5 +1,6 @@
 #include <random>
 
+#include "codecs/compress_request_testing.h"
 #include "codecs/decompressor_testing.h"
 #include "codecs/pixels/format.h"
 #include "codecs/rpza/reference_decoder_testing.h"
@@ -18,22 +19,8 @@ constexpr ComponentCall<8, ComponentResult(Instance, ImageDescHandle, u8*, i32,
 
 // ---- Compressing ----
 
-// A compressor and what the host would ask it with.
-class RpzaCompressor : public HostTest {
+class RpzaCompressor : public CompressRequestTest<'rpza'> {
  protected:
-  void SetUp() override {
-    HostTest::SetUp();
-    ASSERT_EQ(HostComponentOpenDefaultOut('imco', 'rpza', &codec_), kSuccess);
-    description_.Reset(HostHandleNewZeroedChecked(sizeof(ImageFormatDesc)));
-  }
-  void TearDown() override {
-    HostComponentCloseInstance(codec_);
-    description_.Reset(nullptr);
-    HostTest::TearDown();
-  }
-
-  ImageFormatDesc& Description() { return DescriptionOf(description_.Get()); }
-
   // A frame of 16-bit pixels, to be compressed as one key frame.
   void SetSource(Bytes& pixels, i16 width, i16 height) {
     Description().width = width;
@@ -53,10 +40,6 @@ class RpzaCompressor : public HostTest {
 
   Bytes Frame() { return {frame_.begin(), frame_.begin() + std::max(Description().dataSize, 0)}; }
 
-  Instance codec_ = 0;
-  OwnedHandle description_;
-  BandCapabilities capabilities_{};
-  FrameCompressRequest request_{};
   Bytes frame_ = Bytes(4096);
 };
 

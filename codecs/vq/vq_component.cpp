@@ -1,0 +1,139 @@
+#include "codecs/compress_request.h"
+#include "codecs/vq/frame_encoder.h"
+#include "host/images.h"
+#include "runtime/codec_traits.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "support/exported.h"
+#include "support/scope_exit.h"
+
+// VQ_C: compresses to 'cvid', a whole frame at a time.
+namespace vq {
+namespace {
+
+struct Compressor {
+  Instance self;
+  History history;
+};
+
+ComponentResult Open(void*, Instance self) {
+  return NewInstanceRecord<Compressor>(self) ? kSuccess : kOutOfMemory;
+}
+
+ComponentResult Close(Compressor* compressor, Instance) { return FreeInstanceRecord(compressor); }
+
+ComponentResult GetCodecInfo(Compressor* compressor, CodecTraits* traits) {
+  return CopyCodecTraits(compressor->self, -19125, traits);
+}
+
+ComponentResult GetCompressionTime(Compressor*, PixMapHandle, const Rect*, i16, u32*, u32*,
+                                   u32* time) {
+  if (time) *time = 0;
+  return kSuccess;
+}
+
+i64 LargestFrameOf(const Rect& rect) {
+  return LargestFrame(rect.right - rect.left, rect.bottom - rect.top);
+}
+
+ComponentResult GetMaxCompressionSize(Compressor*, PixMapHandle, const Rect* rect, i16, u32,
+                                      u32* size) {
+  if (!rect || !size) return kBadParameter;
+  *size = static_cast<u32>(LargestFrameOf(*rect));
+  return kSuccess;
+}
+
+// Even a picture without pixels has a block.
+int Padded(int pixels) { return pixels == 0 ? 4 : 4 * WholeBlocks(pixels); }
+
+bool IsYuv(SourceFormat format) {
+  return format == SourceFormat::kUnsignedYuv || format == SourceFormat::kSignedYuv;
+}
+
+ComponentResult PreCompress(Compressor*, FrameCompressRequest* request) {
+  const ImageFormatDesc& picture = DescriptionOf(request->description);
+  BandCapabilities& capabilities = *request->capabilities;
+  if (const FourCC format = FormatOf(request->source); IsYuv(SourceFormat{format}))
+    request->preferredFormat = format;
+  else
+    capabilities.wantedDepth = 32;
+  capabilities.extraWidth = static_cast<i16>(Padded(picture.width) - picture.width);
+  capabilities.extraHeight = static_cast<i16>(Padded(picture.height) - picture.height);
+  capabilities.bandHeight = capabilities.bandIncrement = static_cast<i16>(Padded(picture.height));
+  return kSuccess;
+}
+
+Status ReadPalette(ImageDescHandle description, std::optional<Palette>& palette) {
+  ColourTable table = nullptr;
+  const ScopeExit release([&] { HostColourTableRelease(table); });
+  const Status status = HostImageDescGetColourTable(description, &table);
+  if (status != kSuccess || !table) return status;
+  const auto& record = *static_cast<const ColourTableRecord*>(*table);
+  std::vector<pixels::Colour> colours;
+  for (std::size_t i = 0; i <= record.size && i < std::size(record.entries); ++i) {
+    const ColourEntry& entry = record.entries[i];
+    colours.push_back({0, u8(entry.red >> 8), u8(entry.green >> 8), u8(entry.blue >> 8)});
+  }
+  palette.emplace(colours);
+  return kSuccess;
+}
+
+SizeWish SizeWishOf(const FrameCompressRequest& request) {
+  const DataRateParams* rate = request.dataRate;
+  if (!rate || rate->dataRate == 0) return {.quality = request.spatialQuality};
+  return {.rate = DataRate{rate->dataRate, rate->dataOverrun, rate->frameDuration,
+                           rate->keyFrameRate, request.frameNumber == 0}};
+}
+
+FrameOrder OrderOf(const FrameCompressRequest& request) {
+  const MapRows rows = RowsOf(request.source);
+  const ImageFormatDesc& picture = DescriptionOf(request.description);
+  return {.source = {rows.first, rows.rowBytes, SourceFormat{FormatOf(request.source)}},
+          .format = {Padded(picture.width), Padded(picture.height), picture.depth},
+          .size = SizeWishOf(request),
+          .keyFrame = request.temporalQuality == 0,
+          .progress = ProgressOf(request)};
+}
+
+ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* request) {
+  FrameOrder order = OrderOf(*request);
+  const PictureFormat& format = order.format;
+  if (format.width <= 0 || format.height <= 0) return kBadParameter;
+  if (order.source.format != SourceFormat::kArgb && !IsYuv(order.source.format))
+    return kCodecCannotDo;
+  std::optional<Palette> palette;
+  if (CodingOf(format.depth) == Coding::kIndexed)
+    if (const Status status = ReadPalette(request->description, palette)) return status;
+  if (palette) order.palette = &*palette;
+  if (FlushBufferIsBelow(*request, LargestFrameOf(request->source.bounds))) return kBufferTooSmall;
+
+  const auto largest = static_cast<std::size_t>(LargestFrame(format.width, format.height));
+  EncodedFrame frame;
+  if (const Status status =
+          EncodeFrame(order, compressor->history, BufferOf(*request, largest), frame))
+    return status;
+  if (FlusherOf(*request).HandOn(frame.bytes) != kSuccess) return kBufferTooSmall;
+
+  compressor->history = std::move(frame.history);
+  request->data += frame.bytes.size();
+  ReportFrame(*request, static_cast<u32>(frame.bytes.size()), frame.similarity);
+  return kSuccess;
+}
+
+// A frame is done when its call returns, so there is never one to wait for.
+ComponentResult Busy(Compressor*) {
+  HostRuntimeRoutine12();
+  return kSuccess;
+}
+
+using Selectors =
+    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003001E>, On<0, GetCodecInfo>,
+                  On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>, On<3, PreCompress>,
+                  On<4, BandCompress>, On<7, Busy>>;
+
+}  // namespace
+}  // namespace vq
+
+EXPORTED ComponentResult VQ_CComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return Dispatch<vq::Selectors>(block, storage);
+}
