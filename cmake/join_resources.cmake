@@ -1,10 +1,43 @@
 # Joins the resource texts that lie beside their owners into the library's one resource file. A line
 # before each names where it came from, for messages.
 #   cmake -D OUTPUT=FILE -D ROOT=FOLDER -D "INPUTS=a.lmr;b.lmr" -P join_resources.cmake
+# Two entries of one type and number stop the build.
+cmake_minimum_required(VERSION 3.25)
+
+set(types_codec cdci)
+set(types_cursor CURS)
+set(types_dialog DLOG DITL)
+set(types_menu MENU)
+set(types_strings "STR#")
+
+function(claim_numbers name text)
+  set(line 0)
+  while(text MATCHES "\n([a-z]+)[ \t]+('([^']+)'[ \t]+)?(-?(0x)?[0-9a-fA-F]+)[ \t\r\n]")
+    set(types ${types_${CMAKE_MATCH_1}} ${CMAKE_MATCH_3})
+    set(head "${CMAKE_MATCH_0}")
+    math(EXPR id ${CMAKE_MATCH_4})
+    string(FIND "${text}" "${head}" at)
+    math(EXPR at "${at} + 1")
+    string(SUBSTRING "${text}" 0 ${at} passed)
+    string(SUBSTRING "${text}" ${at} -1 text)
+    string(REGEX REPLACE "[^\n]" "" breaks "${passed}")
+    string(LENGTH "${breaks}" count)
+    math(EXPR line "${line} + ${count}")
+    foreach(type ${types})
+      get_property(first GLOBAL PROPERTY "${type} ${id}")
+      if(first)
+        message(FATAL_ERROR " ${name}:${line}: '${type}' ${id} exists already, in ${first}")
+      endif()
+      set_property(GLOBAL PROPERTY "${type} ${id}" ${name}:${line})
+    endforeach()
+  endwhile()
+endfunction()
+
 set(joined "")
 foreach(input ${INPUTS})
   file(READ ${input} text)
   file(RELATIVE_PATH name ${ROOT} ${input})
+  claim_numbers(${name} "\n${text}\n")
   string(APPEND joined "file \"${name}\"\n${text}\n")
 endforeach()
 file(WRITE ${OUTPUT} "${joined}")

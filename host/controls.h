@@ -27,7 +27,7 @@ HOST_ROUTINE(0x300003, HostControlSetMaximum, void(Control control, i16 maximum)
 HOST_ROUTINE(0x300004, HostControlGetMaximum, i16(Control control));
 // The smallest value.
 HOST_ROUTINE(0x300005, HostControlGetMinimum, i16(Control control));
-// First and last pixel of a slider's track.
+// First and last pixel of a slider's track, counted from the control's left edge.
 HOST_ROUTINE(0x300006, HostControlSliderTrack, void(Control control, i16* first, i16* last));
 // Sets the ControlState; a dimmed control cannot be hit.
 HOST_ROUTINE(0x300007, HostControlHighlight, void(Control control, i16 part));

@@ -47,6 +47,8 @@ constexpr i16 kOkItem = 1, kCancelItem = 2;
 constexpr i32 kInFront = -1;       // where a new dialog goes
 constexpr i16 kEndOfText = 32767;  // of a selection
 constexpr i16 kHiddenItemOffset = 8192;
+// An item so far to the right is out of sight on purpose.
+constexpr bool IsParked(const Rect& bounds) { return bounds.left > 4000; }
 
 // Resource contents (native order, packed to 2). 'DLOG': Rect bounds, i16 'DITL' id, PString title.
 // 'DITL' and 'dito': i16 count, then per item i16 kind, Rect bounds, i16 menuId (pop-ups, else 0),

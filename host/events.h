@@ -23,6 +23,28 @@ struct Event {
   Window window;  // of updates and activations
 };
 
+// The characters of keys that print none.
+enum KeyCharacter : char {
+  kKeyEnter = 3,
+  kKeyBackspace = 8,
+  kKeyTab = 9,
+  kKeyReturn = 13,
+  kKeyEscape = 27,
+  kKeyLeft = 28,
+  kKeyRight = 29,
+  kKeyDelete = 127,
+};
+
+constexpr bool IsKeyPress(const Event& event) {
+  return event.kind == Event::kKeyDown || event.kind == Event::kAutoKey;
+}
+constexpr char CharacterOf(const Event& event) { return static_cast<char>(event.message); }
+
+// The bit that each modifier has in the key map, from bit 0 of byte 0 on.
+constexpr int kKeyMapSize = 16;
+constexpr std::pair<Event::Modifier, int> kModifierKeys[] = {
+    {Event::kCommand, 55}, {Event::kShift, 56}, {Event::kOption, 58}, {Event::kControl, 59}};
+
 constexpr u16 MaskOf(Event::Kind kind) { return static_cast<u16>(1 << kind); }
 constexpr u16 kEveryEvent = 0xFFFF;
 constexpr u32 kTicksPerSecond = 60;
@@ -37,8 +59,7 @@ HOST_ROUTINE(0x350003, HostEventIdle, void());
 HOST_ROUTINE(0x350004, HostEventTickCount, u32());
 // Waits, and answers the tick count afterwards.
 HOST_ROUTINE(0x350005, HostDelayTicks, void(u32 ticks, u32* finalTicks));
-// 16 bytes with a bit for each key that is held: byte 6 bit 7 Command; byte 7 bit 0 Shift, bit 2
-// Option, bit 3 Control.
+// A bit for each key that is held.
 HOST_ROUTINE(0x350006, HostEventKeyMap, void(u8* map));
 // Where the mouse is, in the current port's coordinates.
 HOST_ROUTINE(0x350007, HostEventMousePosition, void(Point* point));

@@ -6,6 +6,8 @@
 // Entries count from 1. The text "(-" is a separator; all others are taken as they are. A 'MENU'
 // resource is an i16 count, then for each entry u8 enabled and its text.
 
+constexpr char kMenuSeparator[] = "(-";
+
 // A new menu from its 'MENU' resource, released by the caller; 0 when there is none.
 HOST_ROUTINE(0x310001, HostMenuGet, Menu(i16 id));
 // Puts the menu on the list where pop-ups find it by its id; before is -1.

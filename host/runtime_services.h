@@ -45,7 +45,9 @@ HOST_ROUTINE(0x1D0008, HostPropertyListenersNotify,
 
 // ---- Cursors ----
 
-// A cursor of the host's, which stays the host's; 4 = busy. 0 when it has none.
+constexpr i16 kBusyCursor = 4;
+
+// A cursor of the host's, which stays the host's; 0 when it has none.
 HOST_ROUTINE(0x1D0009, HostCursorGet, Handle(i16 id));
 // Shows a cursor, from HostCursorGet or a 'CURS' resource.
 HOST_ROUTINE(0x1D000A, HostCursorSet, void(Handle cursor));

@@ -2,23 +2,16 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <cstring>
-#include <stdexcept>
+#include <map>
 
 #include "host/image_records.h"
 #include "host/length_prefixed.h"
+#include "standin/resources/dialog_text.h"
+
+using namespace resource_text;
 
 namespace {
-
-struct Problem : std::runtime_error {
-  using std::runtime_error::runtime_error;
-};
-
-struct Token {
-  enum Kind { Word, Code, Text } kind;
-  std::string text;
-};
 
 std::vector<Token> SplitLine(std::string_view line) {
   std::vector<Token> tokens;
@@ -41,49 +34,6 @@ std::vector<Token> SplitLine(std::string_view line) {
   }
   return tokens;
 }
-
-// Reads the tokens of one entry in order.
-class Entry {
- public:
-  explicit Entry(std::vector<Token> tokens) : tokens_(std::move(tokens)) {}
-
-  bool AtEnd() const { return next_ == tokens_.size(); }
-  std::string Word(const char* what) { return Take(Token::Word, what); }
-  std::string Text(const char* what) { return Take(Token::Text, what); }
-
-  FourCC Code(const char* what) {
-    if (!AtEnd() && tokens_[next_].kind == Token::Word) return Flags(what);
-    const std::string text = Take(Token::Code, what);
-    if (text.size() != 4) throw Problem(std::string(what) + " needs four characters");
-    FourCC code = 0;
-    for (const char character : text) code = code << 8 | static_cast<u8>(character);
-    return code;
-  }
-
-  i64 Number(const char* what, i64 least, i64 most) {
-    const std::string text = Take(Token::Word, what);
-    const bool hexadecimal = text.starts_with("0x");
-    i64 value = 0;
-    const char* end = text.data() + text.size();
-    const auto [stop, error] =
-        std::from_chars(text.data() + (hexadecimal ? 2 : 0), end, value, hexadecimal ? 16 : 10);
-    if (error != std::errc() || stop != end || value < least || value > most)
-      throw Problem(std::string(what) + " is not a number that fits: " + text);
-    return value;
-  }
-
-  i16 Id() { return static_cast<i16>(Number("the id", -32768, 32767)); }
-  u32 Flags(const char* what) { return static_cast<u32>(Number(what, 0, 0xFFFFFFFF)); }
-
- private:
-  std::string Take(Token::Kind kind, const char* what) {
-    if (AtEnd() || tokens_[next_].kind != kind) throw Problem(std::string(what) + " is missing");
-    return tokens_[next_++].text;
-  }
-
-  std::vector<Token> tokens_;
-  std::size_t next_ = 0;
-};
 
 ComponentRegistration ReadComponent(Entry& entry) {
   ComponentRegistration component{};
@@ -128,8 +78,7 @@ Resource ReadCodec(Entry& entry) {
 Resource ReadStrings(Entry& entry) {
   Resource resource{'STR#', entry.Id(), {}};
   while (!entry.AtEnd()) {
-    const std::string text = entry.Text("a text");
-    if (text.size() > 255) throw Problem("a text has at most 255 characters");
+    const std::string text = entry.ShortText("a text");
     resource.bytes.push_back(static_cast<u8>(text.size()));
     resource.bytes.insert(resource.bytes.end(), text.begin(), text.end());
   }
@@ -151,18 +100,30 @@ Resource ReadData(Entry& entry) {
   return resource;
 }
 
-void ReadEntry(Entry& entry, ResourceSet* set) {
+std::vector<Resource> ReadResources(const std::string& kind, Entry& entry) {
+  if (kind == "codec") return {ReadCodec(entry)};
+  if (kind == "strings") return {ReadStrings(entry)};
+  if (kind == "data") return {ReadData(entry)};
+  if (kind == "dialog") return ReadDialog(entry);
+  if (kind == "items") return {ReadItems(entry)};
+  if (kind == "menu") return {ReadMenu(entry)};
+  if (kind == "cursor") return {ReadCursor(entry)};
+  throw Problem("there is no kind of entry " + kind);
+}
+
+using Places = std::map<std::pair<FourCC, i16>, std::string>;  // where each resource was read
+
+void ReadEntry(Entry& entry, const std::string& place, Places* places, ResourceSet* set) {
   const std::string kind = entry.Word("the kind of entry");
   if (kind == "component") {
     set->components.push_back(ReadComponent(entry));
     return;
   }
-  const Resource resource = kind == "codec"     ? ReadCodec(entry)
-                            : kind == "strings" ? ReadStrings(entry)
-                            : kind == "data"    ? ReadData(entry)
-                                             : throw Problem("there is no kind of entry " + kind);
-  if (set->Find(resource.type, resource.id)) throw Problem("this type and id exist already");
-  set->resources.push_back(resource);
+  for (const Resource& resource : ReadResources(kind, entry)) {
+    const auto [first, isNew] = places->insert({{resource.type, resource.id}, place});
+    if (!isNew) throw Problem("this type and id exist already, in " + first->second);
+    set->resources.push_back(resource);
+  }
 }
 
 }  // namespace
@@ -180,15 +141,17 @@ ResourceSet ReadResourceText(std::string_view text, const std::string& fileName,
   std::string source = fileName;
   int line = 0, entryLine = 0;
   std::vector<Token> pending;
+  Places places;
 
+  const auto place = [&](int where) { return source + ":" + std::to_string(where); };
   const auto report = [&](int where, const Problem& problem) {
-    problems->push_back(source + ":" + std::to_string(where) + ": " + problem.what());
+    problems->push_back(place(where) + ": " + problem.what());
   };
   const auto finishEntry = [&] {
     if (pending.empty()) return;
     Entry entry(std::exchange(pending, {}));
     try {
-      ReadEntry(entry, &set);
+      ReadEntry(entry, place(entryLine), &places, &set);
     } catch (const Problem& problem) {
       report(entryLine, problem);
     }

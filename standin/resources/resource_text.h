@@ -16,6 +16,8 @@
 //   strings 1024 "First" "Second"
 //   data 'thui' 128 00000001 00ff
 //   file "codecs/jpeg/jpeg.lmr"       the lines that follow were copied from there
+//
+// dialog_text.h shows the entries for dialogs, item lists, menus and cursors.
 
 struct Resource {
   FourCC type;

@@ -59,7 +59,7 @@ codec 4 "a name that is longer than a codec may have"
                                            "joined.lmr", &problems);
   EXPECT_EQ(set.resources.size(), 1u);
   EXPECT_EQ(problems, std::vector<std::string>({
-                          "codecs/one.lmr:3: this type and id exist already",
+                          "codecs/one.lmr:3: this type and id exist already, in codecs/one.lmr:1",
                           "codecs/one.lmr:4: there is no kind of entry picture",
                           "codecs/two.lmr:1: the subtype needs four characters",
                           "codecs/two.lmr:2: the id is not a number that fits: 99999",
