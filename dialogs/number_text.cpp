@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <limits>
 
@@ -69,7 +70,14 @@ std::string FormatDecimal(double value, int decimals) {
 double ParseDecimal(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
   if (text.starts_with('+')) text.remove_prefix(1);
+  std::string number(text);
+  std::ranges::replace(number, ',', '.');
   double value = 0;
-  std::from_chars(text.data(), text.data() + text.size(), value);
-  return value;
+  const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value);
+  if (error == std::errc::result_out_of_range) {
+    const std::size_t length = end - number.data();
+    const bool isTiny = number.find('-', 1) < length;  // its exponent is negative
+    return isTiny ? 0 : (number[0] == '-' ? -1 : 1) * std::numeric_limits<double>::max();
+  }
+  return std::isfinite(value) ? value : 0;
 }

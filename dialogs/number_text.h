@@ -23,5 +23,6 @@ std::string FixedToText(i64 value);
 // characters. The point is '.' in every locale.
 std::string FormatDecimal(double value, int decimals);
 
-// Reads what FormatDecimal writes and what a person types with a '.'; 0 when no number leads.
+// Reads what FormatDecimal writes and what a person types, with '.' or ',' as the point. The result
+// is finite, and 0 when no number leads.
 double ParseDecimal(std::string_view text);

@@ -67,4 +67,8 @@ TEST(NumberText, DecimalsHaveTheAskedPlaces) {
   EXPECT_EQ(FormatDecimal(1e308, 9).size(), 309u + 10);
   EXPECT_EQ(ParseDecimal("  +12.5 frames"), 12.5);
   EXPECT_EQ(ParseDecimal("frames"), 0);
+  EXPECT_EQ(ParseDecimal("12,5"), 12.5);
+  EXPECT_EQ(ParseDecimal("nan"), 0);
+  EXPECT_EQ(ParseDecimal("1e-999"), 0);
+  EXPECT_LT(ParseDecimal("-1e999"), -1e308);
 }

@@ -11,6 +11,9 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeArithmetic);
   AREA(ServeAtomContainers);
   AREA(ServeComponents);
+  AREA(ServeControls);
+  AREA(ServeDialogOrders);
+  AREA(ServeDialogs);
   AREA(ServeDrawing);
   AREA(ServeEvents);
   AREA(ServeFiles);
@@ -34,8 +37,10 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeRuntime);
   AREA(ServeSequences);
   AREA(ServeSessions);
+  AREA(ServeSignals);
   AREA(ServeSound);
   AREA(ServeTexts);
   AREA(ServeTranscoding);
+  AREA(ServeWindows);
 #undef AREA
 }

@@ -4,10 +4,12 @@
 
 #include <functional>
 
+#include "standin/dialog_orders.h"
 #include "standin/test_orders.h"
 
 // For tests that go through the host. Unlocked handles move whenever they may, and memory that a
-// test leaves behind fails it, with the component call that made it.
+// test leaves behind fails it, with the component call that made it; so does input for
+// dialogs that failed or was not used.
 class HostTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -17,8 +19,11 @@ class HostTest : public testing::Test {
   void TearDown() override {
     StandInFailAllocation(-1);
     StandInFailWrite(-1);
+    StandInTakeBeeps();
     StandInMoveHandles(0);
+    const i32 inputLeft = StandInEndInput(&list_);
     if (IsSkipped()) return;  // midway, for lack of a yardstick
+    EXPECT_EQ(inputLeft, 0) << list_;
     EXPECT_EQ(StandInListMemory(&list_), inUseBefore_) << list_;
   }
 

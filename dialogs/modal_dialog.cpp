@@ -1,0 +1,31 @@
+#include "dialogs/modal_dialog.h"
+
+#include "host/offscreens.h"
+#include "host/windows.h"
+
+ModalDialog::ModalDialog(Instance component, i16 id, void* record) {
+  HostOffscreenGetCurrent(&portBefore_, &deviceBefore_);
+  if (component && !files_.emplace(component).Ok()) return;
+  dialog_ = HostDialogNewFromResource(id, nullptr, kInFront);
+  if (!dialog_) return;
+  HostDialogSetRecord(dialog_, record);
+  HostPortSetCurrent(dialog_);
+}
+
+ModalDialog::~ModalDialog() {
+  if (extras_) HostDialogDetachExtras(dialog_, &*extras_);
+  HostOffscreenSetCurrent(portBefore_, deviceBefore_);
+  HostDisposeUIObject(dialog_);
+}
+
+void ModalDialog::Attach(const DialogExtras& extras) {
+  HostDialogAttachExtras(dialog_, &extras_.emplace(extras));
+}
+
+i16 ModalDialog::NextHit(DialogFilterProc filter) {
+  i16 item = kCancelItem;
+  if (!dialog_) return item;
+  HostWindowShow(dialog_);
+  HostDialogRunModal(filter, &item);
+  return item;
+}
