@@ -1,24 +1,14 @@
 #include <charconv>
 #include <cstdio>
 #include <cstring>
-#include <fstream>
-#include <sstream>
-#include <string>
-#include <utility>
 
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
-#include "os/files.h"
 #include "tool/commands.h"
-#include "tool/ppm.h"
+#include "tool/files.h"
 
 namespace {
-
-int Fail(const char* file, const char* reason) {
-  std::fprintf(stderr, "lumetra: %s: %s\n", file, reason);
-  return 1;
-}
 
 // The picture as a JPEG stream; empty on an error, which status tells.
 std::vector<u8> Compress(Picture& picture, u32 quality, Status* status) {
@@ -55,13 +45,8 @@ int ConvertPicture(int count, char** arguments) {
   }
   const char *from = arguments[0], *to = arguments[1];
 
-  std::ifstream input(PathOf(from), std::ios::binary);
-  if (!input) return Fail(from, "cannot be opened");
-  std::ostringstream contents;
-  if (!(contents << input.rdbuf())) return Fail(from, "cannot be read");
-  const std::string file = std::move(contents).str();
-  auto picture = ReadPpm({reinterpret_cast<const u8*>(file.data()), file.size()});
-  if (!picture) return Fail(from, "is not a whole PPM picture of 8 bits a sample (P6)");
+  std::optional<Picture> picture = ReadPpmFile(from);
+  if (!picture) return 1;
 
   Status status;
   const std::vector<u8> stream = Compress(*picture, quality, &status);
@@ -69,11 +54,7 @@ int ConvertPicture(int count, char** arguments) {
     std::fprintf(stderr, "lumetra: %s: cannot be compressed, status %d\n", from, status);
     return 1;
   }
-  std::ofstream output(PathOf(to), std::ios::binary);
-  output.write(reinterpret_cast<const char*>(stream.data()),
-               static_cast<std::streamsize>(stream.size()));
-  output.close();
-  if (!output) return Fail(to, "cannot be written");
+  if (!WriteWholeFile(to, stream)) return 1;
   std::printf("%s: %d x %d, %zu bytes\n", to, picture->width, picture->height, stream.size());
   return 0;
 }

@@ -8,11 +8,11 @@ namespace {
 
 struct Command {
   const char* name;
-  const char* usage;
+  std::string usage;
   int (*run)(int count, char** arguments);
 };
 
-constexpr Command kCommands[] = {
+const Command kCommands[] = {
     {"components",
      "lumetra components\n    what is registered, each opened and asked for its version",
      ListComponents},
@@ -20,11 +20,12 @@ constexpr Command kCommands[] = {
      "lumetra convert IN.ppm OUT.jpg [--quality 0..1024]\n    a picture as JPEG; quality 512 when "
      "left out",
      ConvertPicture},
+    {"dialog", DialogUsage(), ShowDialog},
 };
 
 int ShowUsage() {
   std::fputs("Usage:\n", stderr);
-  for (const Command& command : kCommands) std::fprintf(stderr, "  %s\n", command.usage);
+  for (const Command& command : kCommands) std::fprintf(stderr, "  %s\n", command.usage.c_str());
   return 2;
 }
 
@@ -41,7 +42,7 @@ int main(int count, char** arguments) {
         return 1;
       }
       const int code = command.run(count - 2, arguments + 2);
-      if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command.usage);
+      if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command.usage.c_str());
       return code;
     }
   return ShowUsage();

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "support/types.h"
@@ -45,4 +46,14 @@ inline std::optional<Picture> ReadPpm(std::span<const u8> file) {
       picture.argb[4 * i + 1 + channel] =
           static_cast<u8>((std::min<int>(*from++, most) * 255 + most / 2) / most);
   return picture;
+}
+
+// The binary PPM file of rows of A R G B pixels.
+inline std::vector<u8> PpmOf(const u8* argb, std::ptrdiff_t rowBytes, int width, int height) {
+  const std::string header =
+      "P6\n" + std::to_string(width) + ' ' + std::to_string(height) + "\n255\n";
+  std::vector<u8> file(header.begin(), header.end());
+  for (int y = 0; y < height; ++y, argb += rowBytes)
+    for (int x = 0; x < width; ++x) file.insert(file.end(), argb + 4 * x + 1, argb + 4 * x + 4);
+  return file;
 }

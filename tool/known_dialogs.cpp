@@ -1,0 +1,45 @@
+#include "tool/known_dialogs.h"
+
+#include "host/handle_bytes.h"
+#include "host/offscreens.h"
+#include "host/rectangles.h"
+#include "host/settings_calls.h"
+#include "support/scope_exit.h"
+#include "tool/files.h"
+
+namespace {
+
+std::string SummaryOf(Instance settings) {
+  OwnedHandle text;
+  CallStdCompressionGetSettingsDescription(settings, text.Out());
+  const std::span<const u8> characters = HandleBytes(text.Get());
+  return {characters.begin(), characters.end()};
+}
+
+// A request to a settings component, with the file as its test image.
+template <auto& Request>
+std::optional<DialogAnswer> AskForSettings(Instance settings, const char* file) {
+  std::optional<Picture> picture;
+  Offscreen world = nullptr;
+  const ScopeExit release([&] {
+    if (world) CallStdCompressionSetTestImagePixMap(settings, nullptr, nullptr, 0);
+    HostOffscreenRelease(world);
+  });
+  if (file) {
+    if (!(picture = ReadPpmFile(file))) return std::nullopt;
+    const Rect bounds = RectOfSize(picture->width, picture->height);
+    HostOffscreenNewFromPixels(&world, 32, &bounds, nullptr, nullptr, 0, picture->argb.data(),
+                               4 * picture->width);
+    CallStdCompressionSetTestImagePixMap(settings, HostOffscreenPixmap(world), nullptr, 0);
+  }
+  return DialogAnswer{Request(settings), SummaryOf(settings)};
+}
+
+constexpr KnownDialog kKnownDialogs[] = {
+    {"scdi", "imag", AskForSettings<CallStdCompressionRequestSequenceSettings>},
+    {"scdi", "imag:image", AskForSettings<CallStdCompressionRequestImageSettings>},
+};
+
+}  // namespace
+
+std::span<const KnownDialog> KnownDialogs() { return kKnownDialogs; }

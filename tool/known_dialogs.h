@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "host/types.h"
+
+// What a dialog's call answered, and the summary of the settings afterwards, where there is one.
+struct DialogAnswer {
+  ComponentResult result;
+  std::string summary = {};
+};
+
+struct KnownDialog {
+  std::string_view type, subtype;  // behind a colon the name of one of several dialogs: "imag:size"
+  // The file, or null, is what the dialog is about. Nothing when it cannot be used, which is told.
+  std::optional<DialogAnswer> (*open)(Instance component, const char* file);
+};
+
+std::span<const KnownDialog> KnownDialogs();
