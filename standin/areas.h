@@ -10,6 +10,7 @@ inline void ServeAreas(RoutineTable& host) {
   serve(host)
   AREA(ServeArithmetic);
   AREA(ServeAtomContainers);
+  AREA(ServeAudio);
   AREA(ServeComponents);
   AREA(ServeControls);
   AREA(ServeDialogOrders);
@@ -39,6 +40,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeSessions);
   AREA(ServeSignals);
   AREA(ServeSound);
+  AREA(ServeSoundDescriptions);
   AREA(ServeTexts);
   AREA(ServeTranscoding);
   AREA(ServeWindows);

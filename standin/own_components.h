@@ -7,6 +7,7 @@ inline void RegisterOwnComponents() {
   void enter();          \
   enter()
   COMPONENT(RegisterBaseCodec);
+  COMPONENT(RegisterMatrixMixer);
   COMPONENT(RegisterSoundFeed);
 #undef COMPONENT
 }

@@ -4,6 +4,7 @@
 #include "standin/sound/kova_packets.h"
 #include "standin/sound/packet_layout.h"
 #include "standin/sound/sound_conversion.h"
+#include "support/byte_order.h"
 
 namespace {
 
@@ -52,10 +53,37 @@ void ServeConversions(RoutineTable& host) {
   });
 }
 
+// Members of packed records are not aligned, so they go by value.
+void TurnCommonChunk(AiffCommonChunk* c) {
+  c->id = SwapBytes(c->id);
+  c->size = SwapBytes(c->size);
+  c->channels = SwapBytes(c->channels);
+  c->frames = SwapBytes(c->frames);
+  c->sampleSize = SwapBytes(c->sampleSize);
+}
+
+void ServeAiffRecords(RoutineTable& host) {
+  host.Serve(HostRuntimeFormHeaderToBigEndian, [](AiffFormHeader* h) {
+    *h = {SwapBytes(h->id), SwapBytes(h->size), SwapBytes(h->type)};
+  });
+  host.Serve(HostRuntimeVersionChunkToBigEndian, [](AiffVersionChunk* c) {
+    *c = {SwapBytes(c->id), SwapBytes(c->size), SwapBytes(c->timeStamp)};
+  });
+  host.Serve(HostRuntimeCommonChunkToBigEndian, TurnCommonChunk);
+  host.Serve(HostRuntimeCommonChunkExtToBigEndian, [](AiffCommonChunkExt* c) {
+    TurnCommonChunk(&c->common);
+    c->compressionType = SwapBytes(c->compressionType);
+  });
+  host.Serve(HostRuntimeSoundDataHeaderToBigEndian, [](AiffSoundDataHeader* h) {
+    *h = {SwapBytes(h->id), SwapBytes(h->size), SwapBytes(h->offset), SwapBytes(h->blockSize)};
+  });
+}
+
 }  // namespace
 
 void ServeSound(RoutineTable& host) {
   ServeConversions(host);
+  ServeAiffRecords(host);
   host.Serve(HostSoundVersion, []() -> u32 { return 0x03000000; });
   host.Serve(HostSoundCompressionInfo, [](i16 compressionId, FourCC format, i16 channels,
                                           i16 sampleSize, PacketFormatInfo* info) {

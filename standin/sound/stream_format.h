@@ -17,6 +17,9 @@ constexpr u32 kCanonicalFlags =
 inline bool IsPcm(const StreamFormatRecord& format) { return format.format == 'lpcm'; }
 // Whether each of several channels has a buffer of its own.
 bool IsPlanar(const StreamFormatRecord& format);
+inline u32 BufferCountOf(const StreamFormatRecord& format) {
+  return IsPlanar(format) ? format.channelsPerFrame : 1;
+}
 bool IsCanonical(const StreamFormatRecord& format);
 inline bool IsUsableRate(f64 rate) { return rate >= kLowestRate && rate <= kHighestRate; }
 inline bool AreUsableChannels(u32 channels) { return channels >= 1 && channels <= kMostChannels; }

@@ -21,3 +21,14 @@ std::optional<std::endian> ByteOrderIn(std::span<const u8> settings) {
       return atom->data[1] != 0 ? std::endian::little : std::endian::big;
   return std::nullopt;
 }
+
+std::vector<u8> ByteOrderSettings(FourCC code, std::endian order) {
+  u8 name[sizeof code];
+  StoreBig(name, code);
+  const u8 isLittle[] = {0, order == std::endian::little};
+  AtomBuilder settings;
+  settings.Add('frma', name);
+  settings.Add('enda', isLittle);
+  settings.Add(0, {});
+  return settings.Bytes();
+}

@@ -15,3 +15,4 @@ std::span<const u8> WaveSettingsAt(const void* chain);
 
 // The byte order that the settings of wide linear PCM name, if they do.
 std::optional<std::endian> ByteOrderIn(std::span<const u8> settings);
+std::vector<u8> ByteOrderSettings(FourCC code, std::endian order);

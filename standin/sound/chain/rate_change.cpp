@@ -25,8 +25,9 @@ void RateChange::Restart(f64 firstFrame) {
     channel.Clear();
     channel.Grow(filter_.Reach() - 1);
   }
-  const u64 places = std::llround(firstFrame * static_cast<f64>(step_.denominator));
-  first_ = static_cast<std::size_t>(places / step_.denominator);
+  const f64 whole = std::floor(firstFrame);
+  const u64 places = std::llround((firstFrame - whole) * static_cast<f64>(step_.denominator));
+  first_ = static_cast<u64>(whole) + places / step_.denominator;
   place_ = places % step_.denominator;
 }
 
@@ -46,13 +47,13 @@ Status RateChange::End(const SampleSink& sink) {
 
 Status RateChange::Deliver(const SampleSink& sink) {
   const std::size_t held = channels_[0].Waiting().size();
-  const auto wholeStep = static_cast<std::size_t>(step_.numerator / step_.denominator);
+  const u64 wholeStep = step_.numerator / step_.denominator;
   const u64 partStep = step_.numerator % step_.denominator;
   while (first_ + filter_.Taps() <= held) {
     block_.clear();
     while (first_ + filter_.Taps() <= held && block_.size() < kBlockSamples) {
       for (const Queue<f32>& channel : channels_)
-        block_.push_back(filter_.At(&channel.Waiting()[first_], place_));
+        block_.push_back(filter_.At(&channel.Waiting()[static_cast<std::size_t>(first_)], place_));
       place_ += partStep;
       const bool carries = place_ >= step_.denominator;
       place_ -= carries ? step_.denominator : 0;
@@ -60,7 +61,7 @@ Status RateChange::Deliver(const SampleSink& sink) {
     }
     if (const Status status = sink(block_)) return status;
   }
-  const std::size_t passed = std::min(first_, held);
+  const auto passed = static_cast<std::size_t>(std::min<u64>(first_, held));
   for (Queue<f32>& channel : channels_) channel.Drop(passed);
   first_ -= passed;
   return kSuccess;

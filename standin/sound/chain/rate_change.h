@@ -33,7 +33,7 @@ class RateChange {
   const SincFilter filter_;
   std::vector<Queue<f32>> channels_;
   // Of the next output: where its taps begin in the channels, and its place behind their centre.
-  std::size_t first_ = 0;
+  u64 first_ = 0;
   u64 place_ = 0;
   std::vector<Sample> block_;
 };

@@ -18,6 +18,11 @@ void SampleChain::SetOutputRate(f64 rate) {
   if (std::exchange(outputRate_, rate) != rate) rateChange_.reset();
 }
 
+f64 SampleChain::FramesReached() const {
+  const f64 step = decoder_.Format().sampleRate / outputRate_;
+  return step == 1 ? 0 : static_cast<f64>(SincFilter::TapsFor(step) / 2);
+}
+
 Status SampleChain::Start(f64 firstFrame) {
   const f64 inputRate = decoder_.Format().sampleRate;
   if (!RateChange::CanChange(inputRate, outputRate_)) return kBadSoundFormat;

@@ -18,6 +18,9 @@ class SampleChain {
   void SetOutputRate(f64 rate);
   const ChannelMix& Mix() const { return mix_; }
 
+  // How many frames of the input before and behind its place an output depends on.
+  f64 FramesReached() const;
+
   // A run is Start, any number of Write, perhaps End, and Stop. Its first output lies at that frame
   // of the input; those before it only fill the filter.
   Status Start(f64 firstFrame = 0);

@@ -5,14 +5,6 @@
 #include "standin/components/registry.h"
 #include "standin/memory/handles.h"
 
-namespace {
-
-Status StatusOf(ComponentResult result) {
-  return result == static_cast<Status>(result) ? static_cast<Status>(result) : kBadParameter;
-}
-
-}  // namespace
-
 // The component closes its source.
 SoundCodec::~SoundCodec() {
   Stop();
@@ -26,17 +18,17 @@ Status SoundCodec::Open(FourCC type, FourCC format) {
   if (const Status status = OpenSoundFeed(feed_, source)) return status;
   const ComponentResult result = CallSoundComponentSetSource(instance_, 0, source);
   if (result != 0) registry.Close(source);
-  return StatusOf(result);
+  return StatusOfResult(result);
 }
 
 Status SoundCodec::GetInfo(FourCC type, void* value) const {
   if (instance_ == 0) return kSoundInfoUnknown;
-  return StatusOf(CallSoundComponentGetInfo(instance_, 0, type, value));
+  return StatusOfResult(CallSoundComponentGetInfo(instance_, 0, type, value));
 }
 
 Status SoundCodec::SetInfo(FourCC type, const void* value) {
   if (instance_ == 0) return kSoundInfoUnknown;
-  return StatusOf(CallSoundComponentSetInfo(instance_, 0, type, value));
+  return StatusOfResult(CallSoundComponentSetInfo(instance_, 0, type, value));
 }
 
 std::vector<u8> SoundCodec::Settings(FourCC type) const {
@@ -59,7 +51,8 @@ Status SoundCodec::SetSettings(FourCC type, std::span<const u8> settings) {
 
 Status SoundCodec::Start(const SoundBufferRecord& input, const SoundBufferRecord& output) {
   SoundBufferRecord* actual = nullptr;
-  if (const Status status = StatusOf(CallSoundComponentSetOutput(instance_, &output, &actual)))
+  if (const Status status =
+          StatusOfResult(CallSoundComponentSetOutput(instance_, &output, &actual)))
     return status;
   constexpr u32 kOwnRate = 0x10000;
   constexpr u16 kFullVolume = 0x100;
@@ -67,7 +60,8 @@ Status SoundCodec::Start(const SoundBufferRecord& input, const SoundBufferRecord
   parameters_.data = input;
   parameters_.rateMultiplier = kOwnRate;
   parameters_.leftVolume = parameters_.rightVolume = kFullVolume;
-  const Status status = StatusOf(CallSoundComponentStartSource(instance_, 0, &parameters_, 0));
+  const Status status =
+      StatusOfResult(CallSoundComponentStartSource(instance_, 0, &parameters_, 0));
   isRunning_ = status == kSuccess;
   return status;
 }
@@ -85,7 +79,7 @@ Status SoundCodec::Code(std::span<const u8> bytes, u32 frames, const Taker& take
 
   for (;;) {
     SoundBufferRecord* made = nullptr;
-    if (const Status status = StatusOf(CallSoundComponentGetSourceData(instance_, &made)))
+    if (const Status status = StatusOfResult(CallSoundComponentGetSourceData(instance_, &made)))
       return status;
     if (!made || !made->buffer || (made->sampleCount == 0 && given.sampleCount == 0)) break;
     if (const Status status = take(*made)) return status;

@@ -7,6 +7,11 @@
 #include "standin/sound/chain/sound_feed.h"
 #include "standin/sound/packet_layout.h"
 
+// Results of components and of clients' procedures have 32 bits.
+inline Status StatusOfResult(i32 result) {
+  return result == static_cast<Status>(result) ? static_cast<Status>(result) : kBadParameter;
+}
+
 // An open sound component. Components pull their sound, a chain pushes it: this puts a record into
 // the feed behind the component, and pulls the component until it has used that up.
 class SoundCodec {

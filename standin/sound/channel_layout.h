@@ -1,0 +1,46 @@
+#pragma once
+
+#include <bit>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "host/audio_converters.h"
+
+// What the channels of a stream are for.
+struct ChannelLayout {
+  // Mono, stereo, or discrete channels.
+  static ChannelLayout Usual(u32 channels);
+  static ChannelLayout Discrete(u32 channels);
+  // Nothing when the bytes do not hold its descriptions.
+  static std::optional<ChannelLayout> Read(std::span<const u8> bytes,
+                                           std::endian order = std::endian::native);
+  // Of a record that a client gives without its size.
+  static ChannelLayout At(const ChannelLayoutRecord& record);
+
+  // No fewer than a record has.
+  std::vector<u8> Bytes(std::endian order = std::endian::native) const;
+
+  u32 Channels() const;
+  bool IsDiscrete() const;
+  std::vector<u32> Labels() const;
+  ChannelLayout Expanded() const;
+  // Nothing when only descriptions can say it.
+  std::optional<u32> Tag() const;
+  std::string Name() const;
+  bool operator==(const ChannelLayout& other) const;
+
+  u32 tag = ChannelLayoutRecord::kByDescriptions;
+  u32 bitmap = 0;
+  std::vector<ChannelDescription> descriptions{};
+};
+
+// Turns a layout from one byte order into the other; kBadParameter when it is cut short.
+Status SwapLayout(std::span<u8> bytes, std::endian from);
+
+// Levels have a row for each input channel. Channels of equal labels are joined, every input is
+// heard in a single output, and mono on left and right.
+std::vector<f32> LevelsByLabel(const ChannelLayout& input, const ChannelLayout& output);
+// The same, but an input that no label places keeps its position if nothing else is heard there.
+std::vector<f32> LevelsBetween(const ChannelLayout& input, const ChannelLayout& output);
