@@ -38,6 +38,13 @@ inline Progress ProgressOf(const FrameCompressRequest& request) {
   return {request.progress.proc, request.progress.refCon};
 }
 
+// Selector 1 of a compressor that does not say how long it takes.
+inline ComponentResult ZeroCompressionTime(void*, PixMapHandle, const Rect*, i16, u32*, u32*,
+                                           u32* time) {
+  if (time) *time = 0;
+  return kSuccess;
+}
+
 // What the host reads after a frame's last band; nothing is left after the others. Similarity to
 // the frame before: 0 a key frame, up to 255 nothing changed.
 inline void ReportFrame(FrameCompressRequest& request, u32 frameSize, u8 similarity = 0) {

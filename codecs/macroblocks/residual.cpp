@@ -15,11 +15,6 @@ constexpr MacroblockSamples kNoPrediction = [] {
   return blocks;
 }();
 
-__m128i WideRow(ConstSamples block, int y) {
-  return _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(block.Row(y))),
-                           _mm_setzero_si128());
-}
-
 __m128i* RowsOf(Block& block) { return reinterpret_cast<__m128i*>(block.data()); }
 
 void Subtract(ConstSamples source, ConstSamples prediction, Block& differences) {

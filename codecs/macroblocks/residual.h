@@ -1,11 +1,19 @@
 #pragma once
 
+#include <emmintrin.h>
+
 #include "codecs/macroblocks/picture.h"
 #include "codecs/macroblocks/quantiser.h"
 
 namespace macroblocks {
 
 using MacroblockSamples = BlocksOf<const u8>;
+
+// A row of a block as eight 16-bit numbers.
+inline __m128i WideRow(ConstSamples block, int y) {
+  return _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(block.Row(y))),
+                           _mm_setzero_si128());
+}
 
 // What a macroblock differs by from its prediction: transformed and quantised for the bit stream,
 // and then added to the prediction again as a decoder will do it.

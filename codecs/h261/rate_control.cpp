@@ -1,0 +1,72 @@
+#include "codecs/h261/rate_control.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "codecs/macroblocks/quantiser.h"
+
+namespace h261 {
+namespace {
+
+constexpr f64 kIdealFullness = 0.1;
+constexpr f64 kIntraShare = 3;          // an intra picture takes one in so many bits of the room
+constexpr f64 kIntraBitsPerSample = 8;  // but no more than this
+
+f64 RoundedFrames(f64 frames) { return std::max(std::floor(frames + 0.5), 1.0); }
+
+}  // namespace
+
+int FixedQuantiser(u32 spatialQuality, bool intra) {
+  const int quantiser = macroblocks::QuantiserOfQuality(spatialQuality);
+  return intra ? std::max(quantiser / 3, macroblocks::kFinestQuantiser) : quantiser;
+}
+
+f64 DataRate::BitsPerFrame() const {
+  return std::max(std::trunc(bitsPerSecond * frameSeconds), 1.0);
+}
+
+// Steers toward the ideal fullness: within a second from above, at once from below.
+f64 RateBuffer::PredictedTarget(DataRate rate) const {
+  const f64 share = rate.BitsPerFrame();
+  if (startingUp_) return share;
+  const f64 filled = fullness_ / size_;
+  return share - std::trunc(filled > kIdealFullness ? filled * share * rate.frameSeconds
+                                                    : (filled - kIdealFullness) * share);
+}
+
+bool RateBuffer::HasRoom(DataRate rate) const {
+  return startingUp_ || PredictedTarget(rate) <= rate.BitsPerFrame() + size_ - fullness_;
+}
+
+f64 RateBuffer::Target(DataRate rate, bool intra, int lumaSamples) const {
+  if (!intra) return PredictedTarget(rate);
+  const f64 frames = startingUp_ ? creditSeconds_ / (kIntraShare * rate.frameSeconds)
+                                 : (size_ - fullness_) / (kIntraShare * rate.BitsPerFrame());
+  const f64 bitsPerSample = rate.bitsPerSecond * rate.frameSeconds / lumaSamples;
+  return PredictedTarget(rate) *
+         RoundedFrames(std::min(frames, kIntraBitsPerSample / bitsPerSample));
+}
+
+bool RateBuffer::Accepts(DataRate rate, f64 bits, f64 target) const {
+  return startingUp_ ? bits < 2 * target : fullness_ - rate.BitsPerFrame() + bits < size_;
+}
+
+void RateBuffer::Count(DataRate rate, f64 bits, bool fast) {
+  if (!startingUp_) {
+    fullness_ += bits - rate.BitsPerFrame();
+    if (fast) fullness_ = std::max(fullness_, 0.0);
+    return;
+  }
+  ++startUpFrames_;
+  const f64 sending = bits / rate.bitsPerSecond;
+  const f64 used = fast ? std::max(sending, rate.frameSeconds) : sending;
+  if (used <= creditSeconds_) {
+    creditSeconds_ -= used;
+    return;
+  }
+  startingUp_ = false;
+  size_ = rate.BitsPerFrame() * startUpFrames_;
+  fullness_ = std::max(std::trunc((sending - creditSeconds_) * rate.bitsPerSecond), 0.0);
+}
+
+}  // namespace h261

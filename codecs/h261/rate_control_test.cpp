@@ -1,0 +1,60 @@
+#include "codecs/h261/rate_control.h"
+
+#include <gtest/gtest.h>
+
+namespace h261 {
+namespace {
+
+constexpr DataRate kRate{8000, 0.125};  // 1000 bits a frame
+constexpr int kSamples = 25344;
+
+TEST(H261Rate, IntraPicturesGetAThirdOfTheFixedQuantiser) {
+  for (const auto& [quality, predicted, intra] :
+       {std::tuple{0u, 31, 10}, {512, 8, 2}, {730, 5, 1}, {1024, 1, 1}}) {
+    EXPECT_EQ(FixedQuantiser(quality, false), predicted);
+    EXPECT_EQ(FixedQuantiser(quality, true), intra);
+  }
+}
+
+TEST(H261Rate, StartsUpOnThreeSecondsOfCredit) {
+  RateBuffer buffer;
+  EXPECT_EQ(buffer.Target(kRate, false, kSamples), 1000);
+  EXPECT_EQ(buffer.Target(kRate, true, kSamples), 8000);
+  EXPECT_EQ(buffer.Target(kRate, true, 375), 3000);  // 8 bits a sample
+  EXPECT_TRUE(buffer.Accepts(kRate, 1999, 1000));
+  EXPECT_FALSE(buffer.Accepts(kRate, 2000, 1000));
+
+  RateBuffer fast = buffer;
+  for (int frame = 0; frame < 12; ++frame) {
+    buffer.Count(kRate, 250, false);
+    fast.Count(kRate, 250, true);
+  }
+  EXPECT_EQ(buffer.Target(kRate, true, kSamples), 7000);
+  EXPECT_EQ(fast.Target(kRate, true, kSamples), 4000);
+}
+
+TEST(H261Rate, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
+  RateBuffer buffer;
+  for (int frame = 0; frame < 10; ++frame) buffer.Count(kRate, frame < 9 ? 2000 : 10000, false);
+  // 4000 of 10000 bits
+  EXPECT_EQ(buffer.Target(kRate, false, kSamples), 950);
+  EXPECT_EQ(buffer.Target(kRate, true, kSamples), 2 * 950);
+  EXPECT_TRUE(buffer.Accepts(kRate, 6999, 950));
+  EXPECT_FALSE(buffer.Accepts(kRate, 7000, 950));
+
+  buffer.Count(kRate, 8000, false);
+  EXPECT_FALSE(buffer.HasRoom(kRate));
+  buffer.Count(kRate, 0, false);
+  EXPECT_TRUE(buffer.HasRoom(kRate));
+
+  RateBuffer fast = buffer;
+  for (int frame = 0; frame < 14; ++frame) {
+    buffer.Count(kRate, 0, false);
+    fast.Count(kRate, 0, true);
+  }
+  EXPECT_EQ(buffer.Target(kRate, false, kSamples), 1500);
+  EXPECT_EQ(fast.Target(kRate, false, kSamples), 1100);
+}
+
+}  // namespace
+}  // namespace h261
