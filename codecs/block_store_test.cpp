@@ -13,6 +13,7 @@ bool InTemporaryMemory(void* block) {
   return HostHandleFromContentsA(static_cast<u8*>(block) - 8) != nullptr;
 }
 
+// Temporary memory is asked twice: for the handle, and to lock it.
 TEST_F(BlockStore, TheSizeChoosesTheSourceAndAnotherServesWhenItFails) {
   struct Case {
     u32 size;
@@ -23,7 +24,8 @@ TEST_F(BlockStore, TheSizeChoosesTheSourceAndAnotherServesWhenItFails) {
                                                 {32719, -1, false},
                                                 {32720, -1, true},
                                                 {32719, 0, false},
-                                                {32720, 0, false}}) {
+                                                {32720, 0, false},
+{32720, 1, false}}) {
     StandInFailAllocation(failing);
     u8* block = static_cast<u8*>(NewStoreBlock(size));
     ASSERT_NE(block, nullptr);

@@ -191,7 +191,11 @@ void ServeMemory(RoutineTable& host) {
     if (const Handle made = heap.NewHandle(size, false)) *handle = made;
   });
   host.Serve(HostTempHandleLockA, [](Handle handle, Status* status) {
-    SetLocked(handle, true);
+    // This lock can fail, so it counts as an allocation.
+    if (void* pin = heap.NewBlock(0, false)) {
+      heap.ReleaseBlock(pin);
+      SetLocked(handle, true);
+    }
     Report(status);
   });
   host.Serve(HostTempHandleUnlockA, [](Handle handle, Status* status) {
