@@ -25,7 +25,7 @@ TEST_F(BlockStore, TheSizeChoosesTheSourceAndAnotherServesWhenItFails) {
                                                 {32720, -1, true},
                                                 {32719, 0, false},
                                                 {32720, 0, false},
-{32720, 1, false}}) {
+                                                {32720, 1, false}}) {
     StandInFailAllocation(failing);
     u8* block = static_cast<u8*>(NewStoreBlock(size));
     ASSERT_NE(block, nullptr);

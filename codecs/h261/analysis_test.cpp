@@ -77,7 +77,10 @@ TEST(H261Motion, SearchesOnlyAbove768AndStopsBelowIt) {
     u8 shade;
     MotionVector motion, found;
   };
-  for (const Case& test : {Case{24, {4, 0}, {0, 0}}, {25, {4, 0}, {4, 0}}, {95, {4, 1}, {4, 0}}, {96, {4, 1}, {4, 1}}}) {
+  for (const Case& test : {Case{24, {4, 0}, {0, 0}},
+                           {25, {4, 0}, {4, 0}},
+                           {95, {4, 1}, {4, 0}},
+                           {96, {4, 1}, {4, 1}}}) {
     const Squares squares(kQcif, test.shade, [&](Place) { return test.motion; });
     EXPECT_EQ((squares.vectors[{3, 3}]), test.found) << int{test.shade};
   }

@@ -242,8 +242,8 @@ TEST(H261Encoder, OfAny132TransmissionsOfAMacroblockOneIsIntra) {
     const Frame frame = Film(16, 16, n, {.pan = {}, .withObject = false, .noise = 12});
     if (n % 50 == 0) sequence.PutAndTakeBack(frame);
     if (n % 44 == 0) {
- ASSERT_EQ(sequence.Try(frame, 8), kBufferTooSmall);
-}
+      ASSERT_EQ(sequence.Try(frame, 8), kBufferTooSmall);
+    }
     ASSERT_EQ(sequence.Put(frame), 'P');
     const std::vector<Macroblock>& sent = sequence.picture.macroblocks;
     ASSERT_TRUE(sent[0].Transmitted());
