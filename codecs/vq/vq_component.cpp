@@ -26,12 +26,6 @@ ComponentResult GetCodecInfo(Compressor* compressor, CodecTraits* traits) {
   return CopyCodecTraits(compressor->self, -19125, traits);
 }
 
-ComponentResult GetCompressionTime(Compressor*, PixMapHandle, const Rect*, i16, u32*, u32*,
-                                   u32* time) {
-  if (time) *time = 0;
-  return kSuccess;
-}
-
 i64 LargestFrameOf(const Rect& rect) {
   return LargestFrame(rect.right - rect.left, rect.bottom - rect.top);
 }
@@ -128,7 +122,7 @@ ComponentResult Busy(Compressor*) {
 
 using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003001E>, On<0, GetCodecInfo>,
-                  On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>, On<3, PreCompress>,
+                  On<1, ZeroCompressionTime>, On<2, GetMaxCompressionSize>, On<3, PreCompress>,
                   On<4, BandCompress>, On<7, Busy>>;
 
 }  // namespace
