@@ -86,5 +86,21 @@ TEST(MacroblockResidual, ChromaRaisesTheQuantiserAndIsCutOnlyAtTheLimit) {
   }
 }
 
+TEST(MacroblockResidual, RebuildsInTheOrderThatTheRuleChooses) {
+  const OwnedPicture source = Converted(film::Noise(128, 16, 1)), rebuilt({16, 16});
+  for (int column = 0; column < 8; ++column) {
+    Residual residual(ConstPicture(source).Blocks(column, 0));
+    residual.Quantise(3);
+    auto blocks = residual.Blocks();
+    residual.Rebuild(rebuilt.Blocks(0, 0), [](u64) { return PassOrder::kColumnsFirst; });
+    for (int b = 0; b < kBlocksInMacroblock; ++b) {
+      InverseDct(blocks[b].coefficients, PassOrder::kColumnsFirst);
+      for (int i = 0; i < 64; ++i)
+        ASSERT_EQ(rebuilt.Blocks(0, 0)[b].Row(i / 8)[i % 8],
+                  reference::Clipped(blocks[b].coefficients[i]));
+    }
+  }
+}
+
 }  // namespace
 }  // namespace macroblocks
