@@ -6,7 +6,7 @@ cd "$(dirname "$0")/.."
 failed=0
 # forbid RULE GREP_ARGUMENTS...: tests and their help are free of every rule.
 forbid() {
-  grep -rnsE --exclude='*_test.cpp' --exclude='*_testing.*' --exclude='*_fuzz.cpp' "${@:2}" |
+  grep -rnsE --exclude='*_test.*' --exclude='*_testing.*' --exclude='*_fuzz.cpp' "${@:2}" |
     grep . && { echo "^ $1" >&2; failed=1; }
 }
 
@@ -14,7 +14,7 @@ forbid "Engines include nothing from host/ or runtime/." \
   --exclude='*_'{component,dialog,export,import}'.*' \
   '#include "(host|runtime)/' codecs/*/ formats/*/
 
-models=(--exclude='*_services.cpp' --exclude='*_component.cpp')
+models=(--exclude='*_services.*' --exclude='*_component.*')
 forbid "The stand-in's models neither serve nor call a routine." "${models[@]}" \
   '#include "(standin/[a-z_]+|host/owned_handle)\.h"|^[^/]*\bHost[A-Z]\w*\(' standin/*/
 
