@@ -332,6 +332,20 @@ struct FrameTimeRecord {  // 56 bytes
 };
 #pragma pack(pop)
 
+// Without extensions: 72 dpi, one frame, no colour table.
+inline ImageFormatDesc PlainImageDescription(FourCC codecType, i32 width, i32 height, i16 depth) {
+  ImageFormatDesc description{};
+  description.size = sizeof description;
+  description.codecType = codecType;
+  description.width = static_cast<i16>(width);
+  description.height = static_cast<i16>(height);
+  description.horizontalResolution = description.verticalResolution = 72 << 16;
+  description.frameCount = 1;
+  description.depth = depth;
+  description.colourTableId = -1;
+  return description;
+}
+
 // Good until the handle moves.
 inline ImageFormatDesc& DescriptionOf(ImageDescHandle description) {
   return *static_cast<ImageFormatDesc*>(*description);

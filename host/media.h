@@ -77,6 +77,8 @@ HOST_ROUTINE(0x050026, HostMediaGetLanguage, i16(Media media));
 // there is none.
 HOST_ROUTINE(0x05000F, HostMediaGetSampleDescription,
              void(Media media, i32 index, Handle description));
+// Number of sample descriptions.
+HOST_ROUTINE(0x050027, HostMediaGetSampleDescriptionCount, i32(Media media));
 // Replaces a sample description.
 HOST_ROUTINE(0x050010, HostMediaDo1d0, Status(Media media, i32 index, Handle description));
 

@@ -2,7 +2,7 @@
 
 #include "host/component_call.h"
 #include "host/drawing.h"
-#include "host/movies.h"
+#include "host/media.h"
 
 #pragma pack(push, 2)
 struct TimecodeDefinition {  // 14 bytes on every build
@@ -39,6 +39,9 @@ enum HandlerCapabilities : i32 {
   kHandlerVisibilityMask = kHandlerShown | kHandlerHidden,
 };
 
+// The host tells a handler that it has opened which media it is for.
+COMPONENT_CALL(1281, CallMediaHandlerInitialize,
+               ComponentResult(Instance handler, const MediaHandlerInit* init));
 // Whether the media can be seen ('eyes': 'vide', 'text', 'clcp', 'sbtl') or heard ('ears', 'earx':
 // 'soun'), or is of a type. Has is preset to 0, and is also read after an error.
 COMPONENT_CALL(1296, CallMediaHandlerHasCharacteristic,

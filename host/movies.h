@@ -17,7 +17,11 @@ using UserData = struct UserDataRecord*;
 enum SampleFlag : u16 { kSampleNotKeyFrame = 1 };
 
 enum ProgressMessage : i16 { kProgressOpen = 0, kProgressUpdate = 1, kProgressClose = 2 };
-enum ProgressOperation : i16 { kProgressOfImport = 11, kProgressOfExport = 12 };
+enum ProgressOperation : i16 {
+  kProgressOfFlattening = 1,
+  kProgressOfImport = 11,
+  kProgressOfExport = 12
+};
 // Done runs from 0 to 0x10000. A non-zero answer to an update stops the work and is its result.
 using ProgressCallback = Status (*)(Movie movie, i16 message, i16 operation, Fixed done,
                                     void* refCon);

@@ -8,6 +8,7 @@ inline void ServeAreas(RoutineTable& host) {
 #define AREA(serve)          \
   void serve(RoutineTable&); \
   serve(host)
+  AREA(ServeAliases);
   AREA(ServeArithmetic);
   AREA(ServeAtomContainers);
   AREA(ServeAudio);
@@ -15,6 +16,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeControls);
   AREA(ServeDialogOrders);
   AREA(ServeDialogs);
+  AREA(ServeDataHandlers);
   AREA(ServeDrawing);
   AREA(ServeEvents);
   AREA(ServeFiles);
@@ -27,8 +29,10 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeKeelworkStrings);
   AREA(ServeLocale);
   AREA(ServeLocks);
+  AREA(ServeMedia);
   AREA(ServeMemory);
   AREA(ServeMenus);
+  AREA(ServeMovieProperties);
   AREA(ServeMovies);
   AREA(ServeOffscreens);
   AREA(ServePictureImages);
@@ -36,13 +40,18 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServePropertyListeners);
   AREA(ServeResources);
   AREA(ServeRuntime);
+  AREA(ServeSampleTables);
+  AREA(ServeSamples);
   AREA(ServeSequences);
   AREA(ServeSessions);
   AREA(ServeSignals);
   AREA(ServeSound);
   AREA(ServeSoundDescriptions);
   AREA(ServeTexts);
+  AREA(ServeTimeBases);
+  AREA(ServeTracks);
   AREA(ServeTranscoding);
   AREA(ServeWindows);
+  AREA(ServeUserData);
 #undef AREA
 }

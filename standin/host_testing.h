@@ -20,6 +20,7 @@ class HostTest : public testing::Test {
     StandInFailAllocation(-1);
     StandInFailWrite(-1);
     StandInTakeBeeps();
+    StandInDataHandlersLack(0);
     StandInMoveHandles(0);
     const i32 inputLeft = StandInEndInput(&list_);
     if (IsSkipped()) return;  // midway, for lack of a yardstick

@@ -8,6 +8,8 @@ inline void RegisterOwnComponents() {
   enter()
   COMPONENT(RegisterBaseCodec);
   COMPONENT(RegisterMatrixMixer);
+  COMPONENT(RegisterDataHandlers);
+  COMPONENT(RegisterMediaHandler);
   COMPONENT(RegisterSoundFeed);
 #undef COMPONENT
 }

@@ -18,6 +18,18 @@ HOST_ROUTINE(0x7F0004, StandInListMemory, i32(const char** text));
 // The disk is full after count more writes: every write behind them answers -34 and writes nothing,
 // until -1 takes the order back. The result tells whether the order before this one refused any.
 HOST_ROUTINE(0x7F0005, StandInFailWrite, Bool8(i32 count));
+// Data handlers lack this selector too, also when they are asked for it; 0 gives them all back.
+HOST_ROUTINE(0x7F0040, StandInDataHandlersLack, void(i16 selector));
+// What no routine sets. The clip region is copied, and 0 removes it; balance is the media's.
+HOST_ROUTINE(0x7F0041, StandInSetTrackMatrix,
+             void(struct TrackRecord* track, const Matrix* matrix));
+HOST_ROUTINE(0x7F0042, StandInSetTrackClip, void(TrackRecord* track, struct RegionRecord* clip));
+HOST_ROUTINE(0x7F0043, StandInSetTrackLayer, void(TrackRecord* track, i16 layer));
+HOST_ROUTINE(0x7F0044, StandInSetBalance, void(struct MediaRecord* media, i16 balance));
+HOST_ROUTINE(0x7F0045, StandInAddTrackReference,
+             void(TrackRecord* track, FourCC type, TrackRecord* other));
+HOST_ROUTINE(0x7F0046, StandInAddUserDataItem,
+             void(struct UserDataRecord* userData, FourCC type, u32 size, const void* bytes));
 // Values for HostPreferenceReadNamed, HostGlobalSettingRead and HostCapabilityQuery.
 HOST_ROUTINE(0x7F0006, StandInSetPreference, void(CString name, u8 value));
 HOST_ROUTINE(0x7F0007, StandInSetGlobalSetting,

@@ -14,9 +14,11 @@ constexpr Status kTextNotMade = -4960;  // a KWString that could not be made
 // Files and resources
 constexpr Status kDiskFull = -34;
 constexpr Status kWriteFailed = -36;
+constexpr Status kReadFailed = -36;  // also: the bytes of a sample are missing
 constexpr Status kFileNotOpen = -38;
 constexpr Status kEndOfData = -39;
 constexpr Status kFileNotFound = -43;
+constexpr Status kFileInUse = -47;
 constexpr Status kCannotOpenFile = -54;
 constexpr Status kResourceMissing = -192;
 constexpr Status kResourceFileMissing = -193;
@@ -32,13 +34,16 @@ constexpr Status kEntryPointMissing = -2094;
 constexpr Status kHostNotBound = -2095;
 
 // Movies, tracks and media
+constexpr Status kDamagedMovie = -2002;
 constexpr Status kBadMedia = -2008;
 constexpr Status kNoTrack = -2009;  // also: none that can be used
 constexpr Status kNoMovie = -2010;
+constexpr Status kSamplesElsewhere = -2012;  // in a place that is gone, or that a file cannot name
 constexpr Status kBadTime = -2015;
 constexpr Status kUnsupportedType = -2018;  // of media, or of the samples in it
 constexpr Status kNoSampleDescription = -2039;
 constexpr Status kBadSampleDescription = -2041;
+constexpr Status kNoMovieInFile = -2048;
 
 // Atoms
 constexpr Status kAtomMissing = -2101;

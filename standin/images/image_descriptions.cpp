@@ -113,16 +113,7 @@ bool IsDescription(ImageDescHandle handle) {
 Status ResetDescription(ImageDescHandle description, FourCC codecType, i32 width, i32 height,
                         i16 depth) {
   if (!heap.ResizeHandle(description, sizeof(ImageFormatDesc))) return heap.LastError();
-  ImageFormatDesc& desc = DescriptionOf(description);
-  desc = {};
-  desc.size = sizeof desc;
-  desc.codecType = codecType;
-  desc.width = static_cast<i16>(width);
-  desc.height = static_cast<i16>(height);
-  desc.horizontalResolution = desc.verticalResolution = 72 << 16;
-  desc.frameCount = 1;
-  desc.depth = depth;
-  desc.colourTableId = -1;
+  DescriptionOf(description) = PlainImageDescription(codecType, width, height, depth);
   return kSuccess;
 }
 

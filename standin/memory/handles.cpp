@@ -9,3 +9,14 @@ Handle DuplicateHandle(Handle source) {
   if (copy) std::ranges::copy(heap.Contents(source), heap.Contents(copy).begin());
   return copy;
 }
+
+std::vector<u8> CopyOfContents(Handle handle) {
+  const std::span<const u8> contents = heap.Contents(handle);
+  return {contents.begin(), contents.end()};
+}
+
+Status SetContents(Handle handle, std::span<const u8> bytes) {
+  if (!heap.ResizeHandle(handle, static_cast<u32>(bytes.size()))) return heap.LastError();
+  std::ranges::copy(bytes, heap.Contents(handle).begin());
+  return kSuccess;
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "standin/memory/heap.h"
 
@@ -12,3 +13,8 @@ using HeapHandle = std::unique_ptr<std::remove_pointer_t<Handle>, HandleReleaser
 
 // Null for null, and without memory, which heap.LastError() then tells.
 Handle DuplicateHandle(Handle source);
+
+// A copy, which allocations do not move; empty for null.
+std::vector<u8> CopyOfContents(Handle handle);
+// Gives the handle the size of the bytes, which must not lie in a handle, and the bytes.
+Status SetContents(Handle handle, std::span<const u8> bytes);

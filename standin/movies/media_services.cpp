@@ -1,0 +1,93 @@
+#include "host/media.h"
+#include "host/media_handler_calls.h"
+#include "standin/components/libraries.h"
+#include "standin/components/registry.h"
+#include "standin/movie_routines.h"
+#include "standin/test_orders.h"
+
+namespace {
+
+Status OpenHandler(MediaRecord& media) {
+  Component component = FirstComponent('mhlr', media.type);
+  if (component == 0) component = FirstComponent('mhlr', 'gnrc');
+  if (const Status status = registry.Open(component, &media.handler)) return status;
+  TrackRecord& track = media.track;
+  const MediaHandlerInit init{0,  &track.movie, &track,       &media,
+                              {}, track.width,  track.height, DisplayMatrixOf(track)};
+  const auto status = static_cast<Status>(CallMediaHandlerInitialize(media.handler, &init));
+  if (status != kSuccess) registry.Close(std::exchange(media.handler, 0));
+  return status;
+}
+
+Instance GetHandler(MediaRecord& media) {
+  if (media.handler == 0) Leave(OpenHandler(media));
+  return media.handler;
+}
+
+SampleDescription* DescriptionAt(MediaRecord& media, i32 index) {
+  return index >= 1 && index <= std::ssize(media.descriptions) ? &media.descriptions[index - 1]
+                                                               : nullptr;
+}
+
+Status GetDescription(MediaRecord& media, i32 index, Handle handle) {
+  const SampleDescription* description = DescriptionAt(media, index);
+  return description ? SetContents(handle, description->bytes) : kNoSampleDescription;
+}
+
+Status ReplaceDescription(MediaRecord& media, i32 index, Handle handle) {
+  SampleDescription* description = DescriptionAt(media, index);
+  if (!description) return kNoSampleDescription;
+  if (!IsWholeDescription(media.type, heap.Contents(handle))) return kBadSampleDescription;
+  description->bytes = CopyOfContents(handle);
+  return kSuccess;
+}
+
+void ServeFacts(MovieRoutines& routines) {
+  routines.Answer(HostMediaGetHandlerType,
+                  [](MediaRecord& media, FourCC* type) { Give(type, media.type); });
+  routines.Answer(HostMediaGetTimeScale, [](MediaRecord& media) { return media.timeScale; });
+  routines.Answer(HostMediaGetDuration,
+                  [](MediaRecord& media) { return Saturate<i32>(media.samples.Duration()); });
+  routines.Answer(HostWideResultQuery2044dValue,
+                  [](MediaRecord& media) { return media.samples.Duration(); });
+  routines.Answer(HostMediaGetSampleCount,
+                  [](MediaRecord& media) { return Saturate<i32>(media.samples.Count()); });
+  routines.Answer(HostMediaGetSyncSampleCount,
+                  [](MediaRecord& media) { return Saturate<i32>(media.samples.KeyCount()); });
+  routines.Answer(HostMediaGetLanguage, [](MediaRecord& media) { return media.language; });
+  routines.Answer(HostTimecodeQuery19f, [](MediaRecord&, i32) { return 0; });
+}
+
+void ServeSettings(MovieRoutines& routines) {
+  routines.Perform(HostMediaGetFlags, [](MediaRecord& media, u32* flags) {
+    Give(flags, media.playbackFlags);
+    return kSuccess;
+  });
+  routines.Perform(HostMediaSetFlags, [](MediaRecord& media, u32 flags, u32 mask) {
+    media.playbackFlags = (media.playbackFlags & ~mask) | (flags & mask);
+    return kSuccess;
+  });
+  routines.Perform(HostMediaGetPreferredChunkSize, [](MediaRecord& media, i32* size) {
+    Give(size, media.preferredChunkSize);
+    return kSuccess;
+  });
+  routines.Perform(HostMediaSetPreferredChunkSize, [](MediaRecord& media, i32 size) {
+    media.preferredChunkSize = size;
+    return kSuccess;
+  });
+  routines.Answer(StandInSetBalance,
+                  [](MediaRecord& media, i16 balance) { media.balance = balance; });
+}
+
+}  // namespace
+
+void ServeMedia(RoutineTable& host) {
+  MovieRoutines routines(host);
+  routines.Answer(HostMediaGetHandler, GetHandler);
+  routines.Perform(HostMediaGetSampleDescription, GetDescription);
+  routines.Answer(HostMediaGetSampleDescriptionCount,
+                  [](MediaRecord& media) { return media.descriptions.size(); });
+  routines.Perform(HostMediaDo1d0, ReplaceDescription);
+  ServeFacts(routines);
+  ServeSettings(routines);
+}
