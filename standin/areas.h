@@ -12,6 +12,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeArithmetic);
   AREA(ServeAtomContainers);
   AREA(ServeAudio);
+  AREA(ServeAudioReaders);
   AREA(ServeComponents);
   AREA(ServeControls);
   AREA(ServeDialogOrders);

@@ -15,11 +15,6 @@ std::vector<u8> WithoutDataSize(std::vector<u8> picture) {
 
 }  // namespace
 
-std::size_t SoundRecordSize(i16 version) {
-  if (version == 2) return sizeof(SoundFormatDesc2);
-  return version == 1 ? sizeof(SoundFormatDesc1) : sizeof(SoundFormatDesc);
-}
-
 bool IsWholeDescription(FourCC mediaType, std::span<const u8> bytes) {
   if (mediaType == 'vide') return bytes.size() >= sizeof(ImageFormatDesc);
   if (mediaType == 'soun')

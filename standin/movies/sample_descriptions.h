@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "standin/data/places.h"
+#include "standin/sound/sound_description.h"
 
 // What a media's samples are, and where they lie.
 struct SampleDescription {
@@ -23,9 +24,6 @@ Record RecordOfDescription(std::span<const u8> bytes) {
   if (!bytes.empty()) std::memcpy(&record, bytes.data(), std::min(bytes.size(), sizeof record));
   return record;
 }
-
-// The size of a sound description of a version, without extensions.
-std::size_t SoundRecordSize(i16 version);
 
 // Whether the bytes hold the whole record that media of a type begin their descriptions with.
 bool IsWholeDescription(FourCC mediaType, std::span<const u8> bytes);

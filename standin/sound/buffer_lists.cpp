@@ -60,7 +60,7 @@ void StoreInterleaved(std::span<const u8> bytes, const StreamFormatRecord& forma
   const std::span<SoundBuffer> buffers = BuffersOf(list);
   const std::size_t size = format.bytesPerPacket, at = firstPacket * size;
   if (buffers.size() == 1 || bytes.empty()) {
-    std::ranges::copy(bytes, BytesOf(buffers[0]) + at);
+    std::copy(bytes.begin(), bytes.end(), BytesOf(buffers[0]) + at);
     return;
   }
   for (std::size_t c = 0; c < buffers.size(); ++c)

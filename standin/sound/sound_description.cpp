@@ -56,7 +56,7 @@ std::vector<u8> RecordOf(const StreamFormatRecord& format, i16 version) {
 
 }  // namespace
 
-std::size_t SoundDescription::RecordSize(i16 version) {
+std::size_t SoundRecordSize(i16 version) {
   if (version == 2) return sizeof(SoundFormatDesc2);
   return version == 1 ? sizeof(SoundFormatDesc1) : sizeof(SoundFormatDesc);
 }
@@ -64,7 +64,7 @@ std::size_t SoundDescription::RecordSize(i16 version) {
 std::optional<SoundDescription> SoundDescription::Read(std::span<const u8> bytes) {
   const auto base = ValueIn<SoundFormatDesc>(bytes);
   if (!base || base->version < 0 || base->version > 2) return std::nullopt;
-  const std::size_t recordSize = RecordSize(base->version);
+  const std::size_t recordSize = SoundRecordSize(base->version);
   if (bytes.size() < recordSize) return std::nullopt;
   bytes = bytes.first(std::clamp<std::size_t>(base->size, recordSize, bytes.size()));
 

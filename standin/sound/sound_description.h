@@ -6,11 +6,12 @@
 
 #include "standin/sound/channel_layout.h"
 
+// The size of a sound description of a version, without extensions.
+std::size_t SoundRecordSize(i16 version);
+
 // A sound description: a record of one of three versions, and its extensions.
 class SoundDescription {
  public:
-  static std::size_t RecordSize(i16 version);
-
   // Nothing when the bytes lack the record. Damage ends the extensions.
   static std::optional<SoundDescription> Read(std::span<const u8> bytes);
   std::vector<u8> Bytes() const;

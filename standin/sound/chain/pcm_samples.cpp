@@ -39,7 +39,7 @@ struct Integers {
   void Write(u8* to, Sample sample) const {
     f64 wide = sample * kFullScale;
     wide = wide == wide ? wide : 0;  // what is no number is silent
-    wide = std::min(std::max(wide, -kFullScale), kFullScale - 1 - kHalfStep);
+    wide = std::min(std::max(wide, lowest), highest);
     const u32 bits = (static_cast<u32>(static_cast<i32>(wide) + kHalfStep) ^ signFlip) >> kShift;
     if constexpr (bytes == 3) {
       Store<order>(to + kHighAt, static_cast<u16>(bits >> 8));
@@ -50,6 +50,8 @@ struct Integers {
   }
 
   u32 signFlip;
+  // No constants: with those the compiler compares and blends where one instruction would do.
+  f64 lowest = -kFullScale, highest = kFullScale - 1 - kHalfStep;
 };
 
 template <class Float, class Word, std::endian order>
