@@ -33,6 +33,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeMedia);
   AREA(ServeMemory);
   AREA(ServeMenus);
+  AREA(ServeMovieFiles);
   AREA(ServeMovieProperties);
   AREA(ServeMovies);
   AREA(ServeOffscreens);

@@ -20,6 +20,11 @@ const Command kCommands[] = {
      "lumetra convert IN.ppm OUT.jpg [--quality 0..1024]\n    a picture as JPEG; quality 512 when "
      "left out",
      ConvertPicture},
+    {"movie",
+     "lumetra movie OUT.mov PICTURE.ppm... [--fps 25] [--sound SOUND.wav]\n    a movie of "
+     "uncompressed pictures and sound",
+     MakeMovie},
+    {"info", "lumetra info FILE\n    a line for the movie, and one for each track", DescribeMovie},
     {"dialog", DialogUsage(), ShowDialog},
 };
 

@@ -110,7 +110,8 @@ TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
 
   TemporaryFile source, destination;
   u32 size = HostHandleSize(picture.Get());
-  HostFileWrite(source.OpenToWrite(), &size, *picture.Get());
+  const i16 opened = source.OpenToWrite();  // which may move the picture
+  HostFileWrite(opened, &size, *picture.Get());
   FailEachWrite([&] {
     ScriptedCompressor::asked.clear();
     return static_cast<Status>(CallStdCompressionCompressPictureFile(settings_, source.OpenToRead(),

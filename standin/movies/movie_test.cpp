@@ -1,5 +1,6 @@
 #include "host/handle_bytes.h"
 #include "host/media_handler_calls.h"
+#include "host/sound.h"
 #include "standin/host_testing.h"
 #include "standin/movies/movie_testing.h"
 
@@ -105,6 +106,22 @@ TEST_F(Movies, PropertiesAreComputedUntilTheyAreSet) {
   };
   EXPECT_EQ(takesExportRecords(track), kPropertyUnknown);
   EXPECT_EQ(takesExportRecords(AddSoundTrack(movie.get(), TestTone(100))), kSuccess);
+}
+
+TEST_F(Movies, TheSummaryOfTheSoundIsThatOfTheEnabledTracks) {
+  const OwnedMovie movie = NewTestMovie();
+  StreamFormatRecord format{};
+  const auto ask = [&] {
+    return HostTrackGetProperty(movie.get(), 'audi', 'sasd', sizeof format, &format, nullptr);
+  };
+  HostTrackSetEnabled(AddSoundTrack(movie.get(), TestTone(100), 2, 48000), 0);
+  EXPECT_EQ(ask(), kNoTrack);
+  AddSoundTrack(movie.get(), TestTone(100, 1), 1, 8000);
+  ASSERT_EQ(ask(), kSuccess);
+  EXPECT_EQ(std::pair(format.sampleRate, format.channelsPerFrame), std::pair(8000.0, 1u));
+  u32 bits = 0;
+  HostTrackGetProperty(movie.get(), 'audi', 'mssz', sizeof bits, &bits, nullptr);
+  EXPECT_EQ(bits, 16u);
 }
 
 TEST_F(Movies, AMediaHandlerSpeaksForItsMediaAndEndsWithIt) {

@@ -128,6 +128,27 @@ std::vector<u8> SampleDescriptionOf(Track track, i32 index) {
   return ContentsOf(description);
 }
 
+OwnedMovie SaveMovie(Movie movie, const std::filesystem::path& file) {
+  OwnedMovie saved(HostMovieFlattenToDataRef(movie, 0, AliasOf(file).Get(), 'alis', 0, -1, 0));
+  Require(HostMovieError(), "saving a movie");
+  return saved;
+}
+
+OwnedMovie OpenMovieFile(const std::filesystem::path& file) {
+  Movie movie;
+  Require(HostMovieFromDataRef(&movie, kMovieActive, nullptr, AliasOf(file).Get(), 'alis'),
+          "opening a movie");
+  return OwnedMovie(movie);
+}
+
+OwnedMovie CopyOfMovie(Movie movie) {
+  const OwnedHandle stored(HostHandleNewA(0));
+  Require(HostMovieIntoHandle(movie, stored.Get()), "a movie into a handle");
+  Movie copy;
+  Require(HostMovieFromHandle(&copy, stored.Get(), kMovieActive, nullptr), "a movie from a handle");
+  return OwnedMovie(copy);
+}
+
 OwnedHandle AliasOf(const std::filesystem::path& file) {
   FileSpec spec{};
   PathText(file).copy(spec.path, sizeof spec.path - 1);

@@ -52,5 +52,13 @@ std::vector<u8> TestSoundDescription(FourCC format, i16 channels, i16 bits, i32 
 std::vector<TestSamples> SamplesOf(Track track, i32 together = 1);
 std::vector<u8> SampleDescriptionOf(Track track, i32 index = 1);
 
+// A small movie with all that a file can hold: edits, key frames, several descriptions, sound of
+// each version, references, user data. Its samples do not decode.
+OwnedMovie VariedTestMovie();
+
+OwnedMovie SaveMovie(Movie movie, const std::filesystem::path& file);  // flattened
+OwnedMovie OpenMovieFile(const std::filesystem::path& file);
+OwnedMovie CopyOfMovie(Movie movie);  // through a handle
+
 OwnedHandle AliasOf(const std::filesystem::path& file);  // type 'alis'
 OwnedHandle ReferenceTo(Handle data);                    // type 'hndl'

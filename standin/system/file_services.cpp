@@ -1,4 +1,3 @@
-#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -17,10 +16,7 @@ namespace {
 Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
   constexpr i8 read = 1, write = 3;
   if (access != read && access != write) return kBadParameter;  // "wb" would empty the file
-  std::FILE* file = OpenStream(PathOf(spec->path), access == read ? "rb" : "wb");
-  if (!file) return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
-  *fileRef = AddOpenFile(file);
-  return kSuccess;
+  return OpenClientFile(PathOf(spec->path), access == read ? "rb" : "wb", *fileRef);
 }
 
 }  // namespace
@@ -42,12 +38,7 @@ void ServeFiles(RoutineTable& host) {
     *count = static_cast<u32>(std::fwrite(buffer, 1, wanted, file));
     return *count == wanted ? kSuccess : kWriteFailed;
   });
-  host.Serve(HostFileClose, [](i16 fileRef) -> Status {
-    std::FILE* file = FindOpenFile(fileRef);
-    if (!file) return kFileNotOpen;
-    RemoveOpenFile(fileRef);
-    return std::fclose(file) == 0 ? kSuccess : kWriteFailed;
-  });
+  host.Serve(HostFileClose, CloseClientFile);
   host.Serve(StandInFailWrite, [](i32 count) -> Bool8 { return disk.FillAfter(count); });
 
   host.Serve(HostFileValidatePath, [](CString path, u32) -> Status {

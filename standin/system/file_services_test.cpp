@@ -24,7 +24,10 @@ TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
   for (const i8 unknown : {0, 2, -1})
     EXPECT_EQ(HostFileOpen(&file, unknown, &reference), kBadParameter);
 
+  const char* list;
+  const i32 inUse = StandInListMemory(&list);
   ASSERT_EQ(HostFileOpen(&file, read, &reference), kSuccess);
+  EXPECT_EQ(StandInListMemory(&list), inUse + 1) << "a file that is left open fails a test";
   std::array<char, 8> bytes{};
   count = 8;
   EXPECT_EQ(HostFileRead(reference, &count, bytes.data()), kEndOfData);

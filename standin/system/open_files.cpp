@@ -1,22 +1,39 @@
 #include "standin/system/open_files.h"
 
+#include <cerrno>
 #include <map>
+
+#include "os/files.h"
+#include "standin/memory/objects.h"
 
 namespace {
 
-std::map<i16, std::FILE*> files;
+struct ClientFile {
+  std::FILE* stream = nullptr;
+};
+
+std::map<i16, OwnedObject<ClientFile>> files;
 
 }  // namespace
 
-i16 AddOpenFile(std::FILE* file) {
-  const i16 fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
-  files[fileRef] = file;
-  return fileRef;
+Status OpenClientFile(const std::filesystem::path& path, const char* mode, i16& fileRef) {
+  OwnedObject<ClientFile> file(NewObject<ClientFile>());
+  if (!file) return kOutOfMemory;
+  file->stream = OpenStream(path, mode);
+  if (!file->stream) return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
+  fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
+  files[fileRef] = std::move(file);
+  return kSuccess;
 }
 
 std::FILE* FindOpenFile(i16 fileRef) {
   const auto found = files.find(fileRef);
-  return found == files.end() ? nullptr : found->second;
+  return found == files.end() ? nullptr : found->second->stream;
 }
 
-void RemoveOpenFile(i16 fileRef) { files.erase(fileRef); }
+Status CloseClientFile(i16 fileRef) {
+  std::FILE* stream = FindOpenFile(fileRef);
+  if (!stream) return kFileNotOpen;
+  files.erase(fileRef);
+  return std::fclose(stream) == 0 ? kSuccess : kWriteFailed;
+}

@@ -1,0 +1,127 @@
+#include <charconv>
+#include <cmath>
+#include <fstream>
+#include <numeric>
+#include <string_view>
+
+#include "host/handle_bytes.h"
+#include "os/files.h"
+#include "tool/commands.h"
+#include "tool/files.h"
+#include "tool/movie_files.h"
+#include "tool/new_movie_file.h"
+#include "tool/wave_header.h"
+
+namespace {
+
+struct FrameRate {
+  i32 timeScale, duration;
+};
+
+struct Request {
+  std::vector<const char*> pictures;
+  const char* sound = nullptr;
+  FrameRate rate{600, 24};
+};
+
+// Exact to three decimals, in a time scale of at least 600.
+std::optional<FrameRate> ReadFrameRate(std::string_view text) {
+  f64 rate = 0;
+  const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), rate);
+  if (stop != text.data() + text.size() || !(rate >= 0.001 && rate <= 1000)) return std::nullopt;
+  const auto thousandths = static_cast<i32>(std::lround(rate * 1000));
+  const i32 common = std::gcd(thousandths, 1000), scale = thousandths / common;
+  const i32 factor = (600 + scale - 1) / scale;
+  return FrameRate{scale * factor, 1000 / common * factor};
+}
+
+std::optional<Request> ReadRequest(std::span<char*> arguments) {
+  Request request;
+  for (std::size_t i = 0; i < arguments.size(); ++i) {
+    const std::string_view word = arguments[i];
+    const bool hasValue = i + 1 < arguments.size();
+    if (word == "--fps" && hasValue) {
+      const std::optional<FrameRate> rate = ReadFrameRate(arguments[++i]);
+      if (!rate) return std::nullopt;
+      request.rate = *rate;
+    } else if (word == "--sound" && hasValue && !request.sound) {
+      request.sound = arguments[++i];
+    } else if (word.starts_with("--")) {
+      return std::nullopt;
+    } else {
+      request.pictures.push_back(arguments[i]);
+    }
+  }
+  if (request.pictures.empty() && !request.sound) return std::nullopt;
+  return request;
+}
+
+std::vector<u8> RgbOf(const Picture& picture) {
+  std::vector<u8> rgb(picture.argb.size() / 4 * 3);
+  for (std::size_t pixel = 0; pixel < rgb.size() / 3; ++pixel)
+    std::copy_n(&picture.argb[4 * pixel + 1], 3, &rgb[3 * pixel]);
+  return rgb;
+}
+
+// These two answer the exit code of a failure to read; one to write stays with the file.
+
+int AddPictures(const Request& request, NewMovieFile& file) {
+  Media media = nullptr;
+  ImageFormatDesc format{};
+  for (const char* name : request.pictures) {
+    if (file.Error() != kSuccess) break;
+    const std::optional<Picture> picture = ReadPpmFile(name);
+    if (!picture) return 1;
+    if (!media) {
+      format = PlainImageDescription('raw ', picture->width, picture->height, 24);
+      media = file.AddTrack('vide', request.rate.timeScale, format.width, format.height);
+    }
+    if (picture->width != format.width || picture->height != format.height)
+      return Fail(name, "has another size than the first picture");
+    const OwnedHandle description = NewHandle({reinterpret_cast<u8*>(&format), sizeof format});
+    file.AddSamples(media, description.Get(), RgbOf(*picture), request.rate.duration, 1);
+  }
+  return 0;
+}
+
+int AddSound(const char* name, NewMovieFile& file) {
+  std::ifstream input(PathOf(name), std::ios::binary);
+  if (!input) return Fail(name, "cannot be opened");
+  const std::optional<WaveHeader> header = ReadWaveHeader(input);
+  OwnedHandle description;
+  if (!header || HostSoundDescriptionFromFormat(&header->format, nullptr, 0, nullptr, 0, 'mvlo',
+                                                description.Out()) != kSuccess)
+    return Fail(name, "is not a WAVE file of linear PCM");
+
+  const Media media = file.AddTrack('soun', static_cast<i32>(header->format.sampleRate));
+  const u32 frameBytes = header->format.bytesPerFrame;
+  std::vector<u8> buffer(0x100000 / frameBytes * frameBytes);
+  u64 left = header->bytes ? *header->bytes : UINT64_MAX;
+  while (left > 0 && input && file.Error() == kSuccess) {
+    input.read(reinterpret_cast<char*>(buffer.data()),
+               static_cast<std::streamsize>(std::min<u64>(left, buffer.size())));
+    left -= input.gcount();
+    if (const u32 frames = static_cast<u32>(input.gcount()) / frameBytes)
+      file.AddSamples(media, description.Get(), std::span(buffer).first(frames * frameBytes), 1,
+                      frames);
+  }
+  return input.bad() || (!input && header->bytes) ? Fail(name, "is cut short") : 0;
+}
+
+}  // namespace
+
+int MakeMovie(int count, char** arguments) {
+  if (count == 0) return 2;
+  const char* name = arguments[0];
+  const std::optional<Request> request = ReadRequest(std::span(arguments, count).subspan(1));
+  // Else a forgotten name would cost the first picture.
+  if (!request || !std::string_view(name).ends_with(".mov")) return 2;
+
+  NewMovieFile file(name);
+  if (const int code = AddPictures(*request, file)) return code;
+  if (request->sound)
+    if (const int code = AddSound(request->sound, file)) return code;
+  file.Finish();
+  if (file.Error() != kSuccess) return Fail(name, "cannot be written: " + ReasonOf(file.Error()));
+  return DescribeMovie(1, arguments);
+}

@@ -1,0 +1,43 @@
+#include "tool/movie_files.h"
+
+#include "host/files.h"
+#include "tool/files.h"
+
+OwnedHandle AliasOfFile(const char* name) {
+  FileSpec file{};
+  OwnedHandle alias;
+  if (std::string_view(name).copy(file.path, sizeof file.path) < sizeof file.path)
+    HostAliasFromSpec(&file, alias.Out());
+  return alias;
+}
+
+OwnedMovie ReadMovieFile(const char* name) {
+  Movie movie;
+  if (const Status status =
+          HostMovieFromDataRef(&movie, kMovieActive, nullptr, AliasOfFile(name).Get(), 'alis'))
+    Fail(name, "cannot be opened: " + ReasonOf(status));
+  return OwnedMovie(movie);
+}
+
+std::string ReasonOf(Status status) {
+  switch (status) {
+    case kFileNotFound:
+      return "no such file or folder";
+    case kCannotOpenFile:
+      return "it is a folder, or access is denied";
+    case kDiskFull:
+      return "the disk is full";
+    case kReadFailed:
+      return "the file is cut short, or the disk failed";
+    case kOutOfMemory:
+      return "there is not enough memory";
+    case kNoMovieInFile:
+      return "it holds no movie";
+    case kDamagedMovie:
+      return "the movie is damaged";
+    case kUnsupportedType:
+      return "this kind of movie is not supported";
+    default:
+      return "status " + std::to_string(status);
+  }
+}

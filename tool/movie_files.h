@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+#include "host/owned_handle.h"
+#include "host/owned_movie.h"
+
+// Movie files that commands name.
+
+// An 'alis' data reference; null for a name that is empty or too long.
+OwnedHandle AliasOfFile(const char* name);
+
+// An active movie; null after a failure, which has been told to the user.
+OwnedMovie ReadMovieFile(const char* name);
+
+// Why a file could not be read or written, in words where there are some.
+std::string ReasonOf(Status status);

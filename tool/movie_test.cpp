@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "standin/movies/file_walk_testing.h"
+#include "standin/movies/movie_testing.h"
+#include "support/program_testing.h"
+#include "support/temporary_folder.h"
+
+// The commands `movie` and `info` as a person runs them.
+
+namespace {
+
+class MovieCommand : public testing::Test {
+ protected:
+  MovieCommand() {
+    for (i32 number = 0; number < 2; ++number) {
+      const std::vector<u8> rgb = TestPicture(5, 3, number);
+      Write(std::to_string(number) + ".ppm", "P6 5 3 255 " + std::string(rgb.begin(), rgb.end()));
+    }
+    Write("a.wav", kWaveHeader + "abcdefghijkl");
+  }
+
+  void Write(const std::string& name, const std::string& bytes) {
+    std::ofstream(folder_ / name, std::ios::binary) << bytes;
+  }
+  std::vector<u8> Read(const std::string& name) {
+    std::ifstream file(folder_ / name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  ProgramResult Run(const std::string& arguments) { return RunLumetra(arguments, folder_.Path()); }
+
+  // Three frames of 16-bit stereo at 44100 Hz, behind a chunk of odd size.
+  const std::string kWaveHeader{
+      "RIFF\0\0\0\0WAVEfmt \x10\0\0\0\1\0\2\0\x44\xAC\0\0\0\0\0\0\4\0\x10\0"
+      "note\1\0\0\0x\0data\x0C\0\0\0",
+      54};
+  const TemporaryFolder folder_;
+};
+
+TEST_F(MovieCommand, WritesWhatItReadAndInfoTellsIt) {
+  Write("a.mov", "an old file");
+  const std::string told =
+      "a.mov: 0.120 s, 5 x 3, 2 tracks\n"
+      "  track 1: video 'raw ', 5 x 3, 3 samples, 3 key frames, 0.120 s\n"
+      "  track 2: sound 'sowt', 44100 Hz, 2 channels, 3 samples, 0.000 s\n";
+  EXPECT_EQ(Run("movie a.mov 0.ppm 1.ppm --sound a.wav 0.ppm").output, told);
+  EXPECT_EQ(Run("info a.mov").output, told);
+
+  const file_walk::File file = file_walk::Walk(folder_ / "a.mov");
+  for (i32 i = 0; i < 3; ++i)
+    EXPECT_EQ(file.Bytes(file.tracks[0].samples[i]), TestPicture(5, 3, i % 2));
+  const std::vector<u8> sound = file.Bytes(file.tracks[1]);
+  EXPECT_EQ(std::string(sound.begin(), sound.end()), "abcdefghijkl");
+  EXPECT_EQ(file.tracks[1].edits[0].duration * 44100, 3u * file.timeScale) << "no sound is cut off";
+}
+
+TEST_F(MovieCommand, KeepsFrameRatesExact) {
+  for (const auto& [rate, scale, duration] :
+       {std::tuple("30", 600u, 20u), {"29.97", 2997, 100}, {"0.5", 600, 1200}, {"7", 602, 86}}) {
+    ASSERT_EQ(Run(std::string("movie a.mov 0.ppm --fps ") + rate).code, 0) << rate;
+    const file_walk::Track track = file_walk::Walk(folder_ / "a.mov").tracks[0];
+    EXPECT_EQ(std::pair(track.timeScale, track.samples[0].duration), std::pair(scale, duration));
+  }
+}
+
+TEST_F(MovieCommand, TakesEveryLinearPcmThatSoxWrites) {
+  for (const auto& [format, told] : {
+           std::pair("-r 8000 -c 1 -b 8", "'raw ', 8000 Hz, 1 channel, 80 samples"),
+           {"-r 48000 -c 2 -b 24", "'in24', 48000 Hz, 2 channels, 480 samples"},
+           {"-r 96000 -c 6 -b 32 -e float", "'lpcm', 96000 Hz, 6 channels, 960 samples"},
+       }) {
+    // Through a pipe, sox cannot write how long the sound is.
+    RunCommand("cd " + Quote(folder_.Path()) + " && sox -V1 -n " + format +
+               " -t wav - synth 0.01 sine 440 | cat > b.wav && sox -V1 b.wav b.raw");
+    const std::string output = Run("movie b.mov --sound b.wav").output;
+    ASSERT_NE(output.find(told), std::string::npos) << output;
+    const file_walk::File file = file_walk::Walk(folder_ / "b.mov");
+    EXPECT_EQ(file.Bytes(file.tracks[0]), Read("b.raw")) << format;
+  }
+}
+
+TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
+  Write("a.mov", "old");
+  Write("small.ppm", "P6 1 1 255 abc");
+  Write("cut.wav", kWaveHeader + "abcd");
+  const auto fileCount = [this] {
+    return std::distance(std::filesystem::directory_iterator(folder_.Path()), {});
+  };
+  const auto before = fileCount();
+  for (const auto& [arguments, code, reason] : {
+           std::tuple("movie a.mov", 2, "Usage"),
+           {"movie 0.ppm 1.ppm", 2, "Usage"},
+           {"movie a.mov 0.ppm --fps 0", 2, "Usage"},
+           {"movie a.mov 0.ppm --sound", 2, "Usage"},
+           {"movie a.mov 0.ppm none.ppm", 1, "none.ppm: cannot be opened"},
+           {"movie a.mov 0.ppm small.ppm", 1, "small.ppm: has another size"},
+           {"movie a.mov 0.ppm --sound 0.ppm", 1, "0.ppm: is not a WAVE file"},
+           {"movie a.mov --sound cut.wav", 1, "cut.wav: is cut short"},
+           {"movie none/a.mov 0.ppm", 1, "none/a.mov: cannot be written: no such file or folder"},
+           {"info", 2, "Usage"},
+           {"info none.mov", 1, "none.mov: cannot be opened: no such file"},
+           {"info 0.ppm", 1, "0.ppm: cannot be opened: it holds no movie"},
+       }) {
+    const ProgramResult result = Run(arguments);
+    EXPECT_EQ(result.code, code) << arguments;
+    EXPECT_NE(result.output.find(reason), std::string::npos) << arguments << ": " << result.output;
+  }
+  EXPECT_EQ(Read("a.mov"), (std::vector<u8>{'o', 'l', 'd'}));
+  EXPECT_EQ(fileCount(), before);
+}
+
+}  // namespace

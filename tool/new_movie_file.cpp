@@ -1,0 +1,87 @@
+#include "tool/new_movie_file.h"
+
+#include <numeric>
+#include <vector>
+
+#include "host/data_handler_calls.h"
+#include "host/media.h"
+#include "host/movie_file_header.h"
+#include "host/tracks.h"
+#include "os/files.h"
+#include "tool/movie_files.h"
+
+namespace {
+
+// One in which every track ends exactly, so that no sample is cut off, if times then stay small.
+i32 MovieScaleFor(const std::vector<Media>& all) {
+  constexpr i64 kLargest = i64{1} << 30;
+  i64 scale = 1, seconds = 1;
+  for (const Media media : all) {
+    const i32 own = HostMediaGetTimeScale(media);
+    scale = std::min(std::lcm(scale, i64{own}), kLargest);
+    seconds = std::max(seconds, HostWideResultQuery2044dValue(media) / own + 1);
+  }
+  return scale < kLargest / seconds ? static_cast<i32>(scale) : HostMediaGetTimeScale(all[0]);
+}
+
+}  // namespace
+
+NewMovieFile::NewMovieFile(const char* name) : name_(name), movie_(HostMovieCreate(0)) {
+  Note(HostImportFinish(AliasOfFile(name).Get(), 'alis', nullptr, nullptr, nullptr, nullptr,
+                        kDataWrite, &handler_)) &&
+      Note(CallDataHandlerSetWriteMode(handler_, kWriteToTemporaryFile)) &&
+      Note(CallDataHandlerGetDataRef(handler_, temporary_.Out())) &&
+      Note(CallDataHandlerOpenForWrite(handler_)) &&
+      Note(CallDataHandlerWrite(handler_, kMovieFileHeader.data(), 0, kMovieFileHeader.size(),
+                                nullptr, nullptr)) &&
+      Note(HostMovieSetDefaultDataRef(movie_.get(), temporary_.Get(), 'alis'));
+}
+
+NewMovieFile::~NewMovieFile() {
+  movie_.reset();
+  HostComponentCloseInstance(handler_);
+  HostDataRefDeleteStorage(temporary_.Get(), 'alis');
+}
+
+bool NewMovieFile::Note(ComponentResult result) {
+  if (error_ == kSuccess) error_ = static_cast<Status>(result);
+  return error_ == kSuccess;
+}
+
+Media NewMovieFile::AddTrack(FourCC type, i32 timeScale, i16 width, i16 height) {
+  const Track track =
+      HostMovieAddTrack(movie_.get(), width << 16, height << 16, type == 'soun' ? kFullVolume : 0);
+  const Media media = HostTrackCreateMedia(track, type, timeScale, nullptr, 0);
+  Note(HostMediaEditsOpen(media));
+  return media;
+}
+
+void NewMovieFile::AddSamples(Media media, Handle description, std::span<const u8> bytes,
+                              i32 duration, u32 count) {
+  if (error_ != kSuccess) return;
+  Note(HostMediaAddSampleData(media, bytes.data(), static_cast<u32>(bytes.size()), duration, 0,
+                              description, count, 0, nullptr));
+}
+
+void NewMovieFile::PlaceSamples() {
+  std::vector<Media> all;
+  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie_.get(), index); ++index)
+    all.push_back(HostTrackMedia(track));
+  HostMovieSetTimeScale(movie_.get(), MovieScaleFor(all));
+  for (const Media media : all)
+    Note(HostTrackInsertMedia(HostTrackQuery61(media), 0, 0, HostWideResultQuery2044dValue(media),
+                              kNormalRate));
+}
+
+void NewMovieFile::Finish() {
+  if (error_ == kSuccess) PlaceSamples();
+  FileSpec written;
+  if (error_ != kSuccess || !Note(CallDataHandlerStoreMovie(handler_, movie_.get(), 0)) ||
+      !Note(HostAliasResolve(temporary_.Get(), &written)))
+    return;
+  movie_.reset();  // Windows renames no open file
+  CallDataHandlerCloseForWrite(handler_);
+  std::error_code error;
+  std::filesystem::rename(PathOf(written.path), PathOf(name_), error);
+  if (error) Note(kCannotOpenFile);
+}

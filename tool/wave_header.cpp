@@ -1,0 +1,64 @@
+#include "tool/wave_header.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "support/byte_reader.h"
+
+namespace {
+
+enum FormatTag : u16 { kIntegerTag = 1, kFloatTag = 3, kExtensibleTag = 0xFFFE };
+constexpr u32 kLongestFormat = 40;
+
+// Writers to a pipe put the largest size, or one just below 2 GB.
+bool MeansUnknown(u32 size) { return size == UINT32_MAX || size >> 16 == 0x7FFF; }
+
+std::vector<u8> Read(std::istream& file, u32 count) {
+  std::vector<u8> bytes(count);
+  file.read(reinterpret_cast<char*>(bytes.data()), count);
+  bytes.resize(file.gcount());
+  return bytes;
+}
+
+std::optional<StreamFormatRecord> FormatOf(ByteReader chunk) {
+  u16 tag = chunk.Little<u16>();
+  const u32 channels = chunk.Little<u16>(), rate = chunk.Little<u32>();
+  chunk.Skip(4);
+  const u32 frameBytes = chunk.Little<u16>(), bits = chunk.Little<u16>();
+  if (tag == kExtensibleTag) {
+    chunk.Skip(8);
+    tag = chunk.Little<u16>();
+  }
+  const bool known = tag == kFloatTag ? bits == 32 || bits == 64
+                                      : tag == kIntegerTag && bits % 8 == 0 && bits <= 32;
+  if (!chunk.Ok() || !known || rate == 0 || rate > INT32_MAX || frameBytes == 0 ||
+      frameBytes != channels * bits / 8)
+    return std::nullopt;
+  u32 flags = StreamFormatRecord::kPacked;
+  if (bits > 8)
+    flags |= tag == kFloatTag ? StreamFormatRecord::kFloat : StreamFormatRecord::kSigned;
+  return StreamFormatRecord{f64(rate), 'lpcm', flags, frameBytes, 1, frameBytes, channels, bits, 0};
+}
+
+}  // namespace
+
+std::optional<WaveHeader> ReadWaveHeader(std::istream& file) {
+  const std::vector<u8> beginning = Read(file, 12);
+  ByteReader form(beginning);
+  if (form.Big<FourCC>() != 'RIFF' || (form.Skip(4), form.Big<FourCC>()) != 'WAVE')
+    return std::nullopt;
+  std::optional<StreamFormatRecord> format;
+  while (true) {
+    const std::vector<u8> bytes = Read(file, 8);
+    ByteReader header(bytes);
+    const FourCC id = header.Big<FourCC>();
+    const u32 size = header.Little<u32>();
+    if (!header.Ok() || (id == 'data' && !format)) return std::nullopt;
+    if (id == 'data')
+      return WaveHeader{*format, MeansUnknown(size) ? std::nullopt : std::optional(size)};
+    const std::vector<u8> contents = Read(file, std::min(size, kLongestFormat));
+    if (id == 'fmt ') format = FormatOf(ByteReader(contents));
+    file.ignore(static_cast<std::streamsize>(
+        std::min<u64>(u64{size} + size % 2 - contents.size(), INT32_MAX)));
+  }
+}
