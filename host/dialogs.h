@@ -77,7 +77,7 @@ HOST_ROUTINE(0x2F0008, HostDialogDetachExtras, void(Dialog dialog, const DialogE
 // Runs the front dialog until an enabled item is hit. Events go to the filter, if given, then to
 // HostDialogDefaultFilter; of the rest a mouse-down hits the item under it, and keys go to the edit
 // item with the focus. A hit changes the value of pop-ups and sliders, but not of check boxes and
-// radio buttons.
+// radio buttons. An edit item is hit by a click, and by each key that changes its text.
 HOST_ROUTINE(0x2F0009, HostDialogRunModal, void(DialogFilterProc filter, i16* item));
 // Return and Enter hit the default item, Escape and Command-period the cancel item, unless that is
 // dimmed. All else is left: filters may refuse a key afterwards.
@@ -98,7 +98,8 @@ HOST_ROUTINE(0x2F000D, HostDialogItemCount, i16(Dialog dialog));
 // UserItemDrawProc. Each out pointer may be 0.
 HOST_ROUTINE(0x2F000E, HostDialogGetItem,
              void(Dialog dialog, i16 item, i16* kind, void** handle, Rect* bounds));
-// Sets all three. A control only moves with HostControlMove and HostControlResize.
+// Sets its place, its kItemDisabled and, of a user item, its procedure. A control only moves with
+// HostControlMove and HostControlResize.
 HOST_ROUTINE(0x2F000F, HostDialogSetItem,
              void(Dialog dialog, i16 item, i16 kind, void* handle, const Rect* bounds));
 // The text of a static or edit item.
@@ -115,7 +116,7 @@ HOST_ROUTINE(0x2F0014, HostDialogHideItem, void(Dialog dialog, i16 item));
 HOST_ROUTINE(0x2F0015, HostDialogShowItem, void(Dialog dialog, i16 item));
 // Gives the item another size at the same place.
 HOST_ROUTINE(0x2F0016, HostDialogSizeItem, void(Dialog dialog, i16 item, i16 width, i16 height));
-// The item under a local point, counted from 0; -1 = none.
+// The smallest item under a local point, disabled or not, counted from 0; -1 = none.
 HOST_ROUTINE(0x2F0017, HostDialogFindItem, i16(Dialog dialog, Point point));
 // Appends the items of a 'DITL' handle, which stays the caller's, at their own coordinates; method
 // is 0.

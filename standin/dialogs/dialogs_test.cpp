@@ -378,6 +378,16 @@ TEST_F(Dialogs, ControlsTellTheSizeThatTheirTitleNeeds) {
   ExpectSoundLayout(dialog_);
 }
 
+TEST_F(Dialogs, ALabelCanBeGivenTheSmallFont) {
+  SetDialogItemText(dialog_, kLabel, "Frame size:");
+  EXPECT_STRNE(StandInListLayoutFaults(dialog_), "");
+  const ControlFontRecord font{64, {}, kSmallDialogFont, {}};
+  const Control label = static_cast<Control>(GetDialogItemHandle(dialog_, kLabel));
+  EXPECT_EQ(HostControlSetData(label, 0, 'none', sizeof font, &font), kBadParameter);
+  EXPECT_EQ(HostControlSetData(label, 0, 'font', sizeof font, &font), kSuccess);
+  ExpectSoundLayout(dialog_);
+}
+
 TEST_F(Dialogs, TheCursorAndTheColourChooserAreSeenByTests) {
   const Handle cursor = HostResourceGet('CURS', kCursor);
   HostCursorSet(cursor);

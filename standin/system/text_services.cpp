@@ -8,7 +8,24 @@
 #include "standin/routine_table.h"
 #include "support/numbers.h"
 
+namespace {
+
+std::string Lowered(PString text) {
+  std::string lowered(TextOf(text));
+  for (char& character : lowered)
+    if (character >= 'A' && character <= 'Z') character += 'a' - 'A';
+  return lowered;
+}
+
+i16 Order(PString a, PString b, u8, u8) {
+  const int order = Lowered(a).compare(Lowered(b));
+  return Saturate<i16>(order != 0 ? order : TextOf(a).compare(TextOf(b)));
+}
+
+}  // namespace
+
 void ServeTexts(RoutineTable& host) {
+  host.Serve(HostTextOrder, Order);
   host.Serve(HostTextFromNumber, [](i32 number, u8* text) {
     StoreText(std::to_string(number), {text, kTextFieldSize});
   });
