@@ -13,9 +13,10 @@ using SchedulingObject = struct SchedulingObjectRecord*;
 
 // ---- Capabilities and busy time ----
 
-// What the host can do; non-zero for an unknown selector. 'appr' 1: extended appearance. 'snd ' bit
-// value 4: compressed sound headers of other ids can be looked up; 8: sound compressors can be
-// registered.
+enum SoundCapability : u32 { kLooksUpCompressedSoundHeaders = 4, kRegistersSoundCompressors = 8 };
+
+// What the host can do; non-zero for an unknown selector. 'appr' 1: extended appearance. 'snd ':
+// SoundCapability.
 HOST_ROUTINE(0x1D0001, HostCapabilityQuery, Status(FourCC selector, u32* response));
 // 1 when another client has already initialised the host.
 HOST_ROUTINE(0x1D0059, HostRuntimeIsInitialised, Bool8());

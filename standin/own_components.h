@@ -10,6 +10,7 @@ inline void RegisterOwnComponents() {
   COMPONENT(RegisterMatrixMixer);
   COMPONENT(RegisterDataHandlers);
   COMPONENT(RegisterMediaHandler);
+  COMPONENT(RegisterQdm2Layout);
   COMPONENT(RegisterSoundFeed);
 #undef COMPONENT
 }

@@ -81,6 +81,13 @@ void SoundComponent::LimitHeldFrames(u32 packetFrames, u32 packetBytes) {
   held->sampleCount = FramesIn(*held, packetFrames, packetBytes);
 }
 
+std::span<const u8> SoundComponent::TakeHeldFrames(u32 frames, u32 frameBytes) {
+  const std::span<const u8> taken(held->buffer, frames * frameBytes);
+  held->buffer += taken.size();
+  held->sampleCount -= frames;
+  return taken;
+}
+
 ComponentResult SoundComponent::PassOn(SoundBufferRecord** record) {
   *record = std::exchange(held, nullptr);
   return 0;
@@ -114,6 +121,11 @@ std::span<const u8> WaveChainBytes(const void* chain) {
   constexpr u32 kMostBytes = 4096;
   const Handle handle = HostHandleFromContentsA(const_cast<void*>(chain));
   return {static_cast<const u8*>(chain), handle ? HostHandleSizeA(handle) : kMostBytes};
+}
+
+Status NewWaveSettings(std::span<const u8> chain, void* value) {
+  return HostHandleFromBytesA(chain.data(), static_cast<Handle*>(value),
+                              static_cast<u32>(chain.size()));
 }
 
 ComponentResult ConverterClose(SoundComponent* component, Instance) {

@@ -55,6 +55,8 @@ class SoundComponent {
   ComponentResult PullSource();
   // Lowers the held record's count to what its buffer holds.
   void LimitHeldFrames(u32 packetFrames, u32 packetBytes);
+  // The bytes of the held record's next frames, which it then no longer has.
+  std::span<const u8> TakeHeldFrames(u32 frames, u32 frameBytes);
   // Hands out the held record itself: a sound that needs no conversion, or its end.
   ComponentResult PassOn(SoundBufferRecord** record);
   ComponentResult HandOut(u8* buffer, u32 frames, SoundBufferRecord** record);
@@ -68,6 +70,9 @@ class SoundComponent {
 // The bytes behind the pointer of a 'wave' setting, which has no length: those of its handle, or as
 // many as any chain may have.
 std::span<const u8> WaveChainBytes(const void* chain);
+
+// Answers 'wave': stores a new handle with the chain, which the caller owns, at value.
+Status NewWaveSettings(std::span<const u8> chain, void* value);
 
 // Makes room for a component's object in a locked handle, in the shared zone while that has space
 // to spare.

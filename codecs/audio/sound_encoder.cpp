@@ -85,10 +85,7 @@ ComponentResult SoundEncoder::SetUp() {
 }
 
 std::span<const u8> SoundEncoder::TakeFrames(u32 frames) {
-  const std::span<const u8> taken(held->buffer, frames * frameBytes_);
-  held->buffer += taken.size();
-  held->sampleCount -= frames;
-  return InNativeForm(taken);
+  return InNativeForm(TakeHeldFrames(frames, frameBytes_));
 }
 
 // 'twos' is big-endian. Both it and 'sowt' are signed in 8 bits, where 'raw ' is not.

@@ -9,9 +9,9 @@
 namespace sndfile {
 
 // libsndfile's own numbers: a format is a kind of file | a coding | a byte order.
-constexpr int kWaveFile = 0x10000, kAiffFile = 0x20000, kRawFile = 0x40000;
+constexpr int kWaveFile = 0x10000, kAiffFile = 0x20000, kRawFile = 0x40000, kOggFile = 0x200000;
 constexpr int kPcm24 = 3, kPcm32 = 4, kFloat32 = 6, kFloat64 = 7, kMuLaw = 0x10, kALaw = 0x11,
-              kImaAdpcm = 0x12, kMsAdpcm = 0x13;
+              kImaAdpcm = 0x12, kMsAdpcm = 0x13, kVorbis = 0x60;
 constexpr int kBigEndian = 0x20000000;
 
 }  // namespace sndfile
@@ -20,12 +20,14 @@ namespace audio {
 
 class SoundFileInMemory {
  public:
+  static constexpr int kRate = 48000;
+
   SoundFileInMemory() = default;
   explicit SoundFileInMemory(std::vector<u8> bytes) : bytes_(std::move(bytes)) {}
 
   const std::vector<u8>& Bytes() const { return bytes_; }
 
-  void Write(int format, int channels, const std::vector<i16>& samples);
+  void Write(int format, int channels, const std::vector<i16>& samples, int rate = kRate);
 
   // All samples, at most count. A file without a header needs its format and channels. They are
   // read as floats, since integers from a float file would lose their scale.

@@ -9,8 +9,6 @@
 namespace audio {
 namespace {
 
-constexpr int kRate = 48000;
-
 // What libsndfile takes for a file.
 struct Memory {
   std::vector<u8>& bytes;
@@ -40,9 +38,9 @@ sf_count_t WriteBytes(const void* from, sf_count_t count, void* data) {
   return count;
 }
 
-auto Open(Memory& memory, int mode, int format, int channels) {
+auto Open(Memory& memory, int mode, int format, int channels, int rate = SoundFileInMemory::kRate) {
   SF_INFO info{};
-  info.samplerate = format ? kRate : 0;
+  info.samplerate = format ? rate : 0;
   info.channels = channels;
   info.format = format;
   SF_VIRTUAL_IO io{Length, Seek, ReadBytes, WriteBytes, Tell};
@@ -52,10 +50,10 @@ auto Open(Memory& memory, int mode, int format, int channels) {
 
 }  // namespace
 
-void SoundFileInMemory::Write(int format, int channels, const std::vector<i16>& samples) {
+void SoundFileInMemory::Write(int format, int channels, const std::vector<i16>& samples, int rate) {
   bytes_.clear();
   Memory memory{bytes_};
-  sf_write_short(Open(memory, SFM_WRITE, format, channels).get(), samples.data(),
+  sf_write_short(Open(memory, SFM_WRITE, format, channels, rate).get(), samples.data(),
                  std::ssize(samples));
 }
 

@@ -4,7 +4,9 @@
 
 namespace audio {
 
-void SoundFileInMemory::Write(int, int, const std::vector<i16>&) { SkipForLackOf("libsndfile"); }
+void SoundFileInMemory::Write(int, int, const std::vector<i16>&, int) {
+  SkipForLackOf("libsndfile");
+}
 std::vector<i16> SoundFileInMemory::Read(std::size_t, int, int) { SkipForLackOf("libsndfile"); }
 
 }  // namespace audio

@@ -2,16 +2,19 @@
 
 namespace audio {
 
-std::vector<u8> PcmWaveChain(FourCC format, std::endian order) {
+std::vector<u8> WaveChainOf(FourCC format, AtomView settings) {
   AtomBuilder chain;
   chain.Open('frma');
   chain.Append(format);
   chain.Close();
-  chain.Open('enda');
-  chain.Append(static_cast<u16>(order == std::endian::little));
-  chain.Close();
+  chain.Add(settings.type, settings.data);
   chain.Add(0, {});
   return chain.Bytes();
+}
+
+std::vector<u8> PcmWaveChain(FourCC format, std::endian order) {
+  const u8 isLittle[] = {0, order == std::endian::little};
+  return WaveChainOf(format, {'enda', isLittle});
 }
 
 Status ReadPcmWaveChain(std::span<const u8> chain, FourCC format, std::endian& order) {

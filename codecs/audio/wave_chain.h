@@ -34,6 +34,9 @@ Status ReadWaveChain(std::span<const u8> chain, FourCC format, ShortAtom shortAt
   return walker.Damaged() ? kBadAtom : kSuccess;
 }
 
+// A chain with one atom of settings.
+std::vector<u8> WaveChainOf(FourCC format, AtomView settings);
+
 // The chain of linear PCM, whose code leaves the byte order open ('enda').
 std::vector<u8> PcmWaveChain(FourCC format, std::endian order);
 

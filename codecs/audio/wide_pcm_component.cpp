@@ -15,13 +15,6 @@ constexpr PacketFormatInfo PacketOf(FourCC format, WideForm form) {
   return {sizeof(PacketFormatInfo), format, -1, 1, bytes, bytes, 2, 0};
 }
 
-// Puts the 'wave' chain in a new handle, which the caller owns.
-ComponentResult GetWave(FourCC format, std::endian order, void* value) {
-  const std::vector<u8> chain = PcmWaveChain(format, order);
-  return HostHandleFromBytesA(chain.data(), static_cast<Handle*>(value),
-                              static_cast<u32>(chain.size()));
-}
-
 template <FourCC format, WideForm form>
 class WideEncoder final : public SoundEncoder {
  public:
@@ -30,7 +23,7 @@ class WideEncoder final : public SoundEncoder {
   ComponentResult GetInfo(FourCC type, void* value) override {
     switch (type) {
       case 'wave':
-        return GetWave(format, order_, value);
+        return NewWaveSettings(PcmWaveChain(format, order_), value);
       case 'optd':
         *static_cast<u16*>(value) = 1;  // there is an options dialog
         return 0;
@@ -72,7 +65,7 @@ class WideDecoder final : public SoundDecoder {
   ComponentResult Open() override { return lock_ ? 0 : kOutOfMemory; }
 
   ComponentResult GetInfo(FourCC type, void* value) override {
-    if (type == 'wave') return GetWave(format, order_, value);
+    if (type == 'wave') return NewWaveSettings(PcmWaveChain(format, order_), value);
     if (type == 'flap' && kIsFloat) {
       *static_cast<FloatScaleRecord*>(value) = scale_;
       return 0;

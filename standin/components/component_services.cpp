@@ -19,6 +19,15 @@ Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
   return registry.Open(FirstComponent(type, subtype), instance);
 }
 
+// A component may ask to be registered when its library's resource file has seen to that already.
+Component RegisterOnce(const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle, Handle,
+                       Handle) {
+  const ComponentSpec search{spec->type, spec->subtype, spec->manufacturer, 0, 0};
+  for (Component known = 0; (known = registry.NextMatch(known, search)) != 0;)
+    if (registry.FindComponent(known)->dispatch == dispatch) return known;
+  return registry.Register(*spec, "", "", dispatch, nullptr);
+}
+
 Status SetText(Handle handle, const std::string& text) {
   if (!handle) return kSuccess;
   const std::size_t length = std::min<std::size_t>(text.size(), 255);
@@ -88,9 +97,7 @@ void ServeComponents(RoutineTable& host) {
     return NextComponent(previous, *search);
   });
   host.Serve(HostComponentGetDescription, GetDescription);
-  host.Serve(HostComponentRegister,
-             [](const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle, Handle,
-                Handle) { return registry.Register(*spec, "", "", dispatch, nullptr); });
+  host.Serve(HostComponentRegister, RegisterOnce);
   host.Serve(HostComponentRegisterResourceFile, RegisterResourceFile);
 
   host.Serve(HostComponentOpenInstanceOut, [](Component component, Instance* instance) {
