@@ -19,6 +19,7 @@ class ConvertCommand : public testing::Test {
     picture << "P6 30 20 255 ";
     for (int i = 0; i < 30 * 20; ++i) picture << "\xC8\x14\x28";
     std::ofstream(folder_ / "text") << "no picture";
+    std::ofstream(folder_ / "wide.ppm") << "P6 32768 1 255 " << std::string(3 * 32768, 'x');
   }
 
   ProgramResult Run(const std::string& arguments) {
@@ -63,6 +64,7 @@ TEST_F(ConvertCommand, SaysWhatItCannotDo) {
            Case{"missing.ppm red.jpg", 1, "missing.ppm: cannot be opened"},
            Case{". red.jpg", 1, ".: cannot be"},
            Case{"text red.jpg", 1, "is not a whole PPM picture"},
+           Case{"wide.ppm red.jpg", 1, "wider or higher than 32767 pixels"},
            Case{"red.ppm missing/red.jpg", 1, "missing/red.jpg: cannot be written"},
        }) {
     const auto [code, text] = Run(c.arguments);

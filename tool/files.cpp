@@ -23,9 +23,12 @@ std::optional<std::string> ReadWholeFile(const char* name) {
 std::optional<Picture> ReadPpmFile(const char* name) {
   const std::optional<std::string> file = ReadWholeFile(name);
   if (!file) return std::nullopt;
-  std::optional<Picture> picture =
-      ReadPpm({reinterpret_cast<const u8*>(file->data()), file->size()});
-  if (!picture) Fail(name, "is not a whole PPM picture of 8 bits a sample (P6)");
+  const std::span bytes(reinterpret_cast<const u8*>(file->data()), file->size());
+  std::optional<Picture> picture = ReadPpm(bytes);
+  if (const auto header = ReadPpmHeader(bytes); header && !header->FitsPixelMap())
+    Fail(name, "is wider or higher than 32767 pixels");
+  else if (!picture)
+    Fail(name, "is not a whole PPM picture of 8 bits a sample (P6)");
   return picture;
 }
 

@@ -15,9 +15,15 @@ struct Picture {
   std::vector<u8> argb;
 };
 
-// Reads a binary PPM file ("P6") with up to 8 bits a sample; nothing when it is anything else, cut
-// short, or larger than a pixel map can be.
-inline std::optional<Picture> ReadPpm(std::span<const u8> file) {
+struct PpmHeader {
+  int width, height, most;
+  std::size_t size;
+
+  bool FitsPixelMap() const { return width <= INT16_MAX && height <= INT16_MAX; }
+};
+
+// Of a binary PPM file ("P6") with up to 8 bits a sample; nothing for anything else.
+inline std::optional<PpmHeader> ReadPpmHeader(std::span<const u8> file) {
   std::size_t at = 2;
   const auto number = [&]() -> int {
     while (at < file.size() && (std::isspace(file[at]) || file[at] == '#')) {
@@ -33,9 +39,15 @@ inline std::optional<Picture> ReadPpm(std::span<const u8> file) {
   };
   if (file.size() < 2 || file[0] != 'P' || file[1] != '6') return std::nullopt;
   const int width = number(), height = number(), most = number();
-  ++at;  // the one space before the samples
-  if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX || most < 1 || most > 255)
-    return std::nullopt;
+  if (width < 1 || height < 1 || most < 1 || most > 255) return std::nullopt;
+  return PpmHeader{width, height, most, at + 1};  // with the one space before the samples
+}
+
+// Nothing also for a picture that is cut short, or larger than a pixel map can be.
+inline std::optional<Picture> ReadPpm(std::span<const u8> file) {
+  const std::optional<PpmHeader> header = ReadPpmHeader(file);
+  if (!header || !header->FitsPixelMap()) return std::nullopt;
+  const auto [width, height, most, at] = *header;
   const std::size_t pixels = std::size_t(width) * height;
   if (at > file.size() || (file.size() - at) / 3 < pixels) return std::nullopt;
 
