@@ -43,6 +43,15 @@ COMPONENT_CALL(516, CallImageCodecEndBand,
 COMPONENT_CALL(517, CallImageCodecBeginFrame, ComponentResult(Instance codec));
 COMPONENT_CALL(518, CallImageCodecEndFrame, ComponentResult(Instance codec));
 
+// Whether the codec treats frames of that description like those of its own.
+COMPONENT_CALL(16, CallImageCodecIsDescriptionEquivalent,
+               ComponentResult(Instance codec, ImageDescHandle description, Bool8* equivalent));
+// The gamma of the codec's pictures.
+COMPONENT_CALL(41, CallImageCodecGetSourceGamma, ComponentResult(Instance codec, Fixed* gamma));
+// From the next new destination on, the codec corrects its pictures from one gamma to the other.
+COMPONENT_CALL(40, CallImageCodecSetGamma,
+               ComponentResult(Instance codec, Fixed source, Fixed destination, u32* accepted));
+
 // ---- Information, settings and the options panel ----
 
 // The panel's items are appended to a dialog of the caller's; firstItem is the number of items

@@ -14,11 +14,15 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeAudio);
   AREA(ServeAudioReaders);
   AREA(ServeComponents);
+  AREA(ServeCompressionOptions);
+  AREA(ServeCompressionSessions);
   AREA(ServeControls);
+  AREA(ServeDataHandlers);
+  AREA(ServeDecompressionSessions);
   AREA(ServeDialogOrders);
   AREA(ServeDialogs);
-  AREA(ServeDataHandlers);
   AREA(ServeDrawing);
+  AREA(ServeEffects);
   AREA(ServeEvents);
   AREA(ServeFiles);
   AREA(ServeFonts);
@@ -38,6 +42,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeMovies);
   AREA(ServeOffscreens);
   AREA(ServePictureImages);
+  AREA(ServePixelBuffers);
   AREA(ServePreferences);
   AREA(ServePropertyListeners);
   AREA(ServeResources);
@@ -45,7 +50,6 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeSampleTables);
   AREA(ServeSamples);
   AREA(ServeSequences);
-  AREA(ServeSessions);
   AREA(ServeSignals);
   AREA(ServeSound);
   AREA(ServeSoundDescriptions);
@@ -53,7 +57,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeTimeBases);
   AREA(ServeTracks);
   AREA(ServeTranscoding);
-  AREA(ServeWindows);
   AREA(ServeUserData);
+  AREA(ServeWindows);
 #undef AREA
 }

@@ -19,6 +19,8 @@ class HostTest : public testing::Test {
   void TearDown() override {
     StandInFailAllocation(-1);
     StandInFailWrite(-1);
+    StandInWantLastPassAfter(1);
+    StandInSetMainBundle(nullptr, nullptr, 0);
     StandInTakeBeeps();
     StandInDataHandlersLack(0);
     StandInMoveHandles(0);

@@ -11,6 +11,7 @@ inline void RegisterOwnComponents() {
   COMPONENT(RegisterDataHandlers);
   COMPONENT(RegisterMediaHandler);
   COMPONENT(RegisterQdm2Layout);
+  COMPONENT(RegisterImageDecoders);
   COMPONENT(RegisterSoundFeed);
 #undef COMPONENT
 }

@@ -39,6 +39,15 @@ HOST_ROUTINE(0x7F0008, StandInSetCapability, void(FourCC selector, u32 response)
 // it. An identifier of 0 leaves it without a bundle again.
 HOST_ROUTINE(0x7F0200, StandInSetMainBundle,
              void(CString identifier, CString version, Bool8 isTool));
+// Compression sessions want the last pass after that many others, as at first after 1; 0 = never.
+HOST_ROUTINE(0x7F0201, StandInWantLastPassAfter, void(i32 passes));
+// Makes an effect of that type, which is unknown again with a function of 0. The function changes
+// the source's picture, of 32 bits, in place.
+using StandInEffectProc = Status (*)(const struct PixMap* picture,
+                                     const struct FrameTimeRecord* time, const void* settings,
+                                     u32 size, void* refCon);
+HOST_ROUTINE(0x7F0202, StandInMakeEffect,
+             void(FourCC type, StandInEffectProc change, void* refCon));
 // Decompressors get their data through a data-loading procedure, each time exactly what they ask
 // for, in memory that ends there; 0 gives them whole frames again.
 HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));

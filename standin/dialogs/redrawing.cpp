@@ -2,6 +2,7 @@
 
 #include "standin/dialogs/desktop.h"
 #include "standin/drawing/offscreens.h"
+#include "standin/drawing/pixel_copying.h"
 #include "standin/drawing/shapes.h"
 
 namespace {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <utility>
 
+#include "standin/drawing/palette_search.h"
 #include "standin/memory/heap.h"
 
 namespace {
@@ -56,14 +58,14 @@ Palette SixteenColours() {
 // Palette indices for all 15-bit colours at four dither levels. Each level looks a colour up that
 // is shifted by part of the distance between two levels of the standard cube.
 void FillLookup(const Palette& palette, u32 seed, DitherIndexTable* table) {
-  std::vector<u8> nearest(32768);
-  for (std::size_t c = 0; c < nearest.size(); ++c) {
-    const u16 word = static_cast<u16>(c);
-    u8 bytes[2] = {static_cast<u8>(word), static_cast<u8>(word >> 8)};
-    Argb pixel;
-    ReadPixelRow('L555', bytes, {&pixel, 1}, {});
-    WritePixelRow(8, {&pixel, 1}, &nearest[c], palette);
-  }
+  std::vector<u16> words(32768);
+  std::iota(words.begin(), words.end(), 0);
+  std::vector<Argb> colours(words.size());
+  ReadPixelRow('L555', reinterpret_cast<const u8*>(words.data()), colours, {});
+  std::vector<u8> nearest(words.size());
+  PaletteSearch search(palette);
+  WritePixelRow(8, colours, nearest.data(), &search);
+
   std::memset(table->header, 0, sizeof table->header);
   std::memcpy(table->header, &seed, sizeof seed);
   for (u32 i = 0; i < std::size(table->entries); ++i) {
@@ -148,7 +150,7 @@ Palette PaletteOf(ColourTable table) {
 }
 
 Palette PaletteOf(const PixMap& map) {
-  if (FormatOf(map) > 8) return Complete({});
+  if (!IsIndexed(FormatOf(map))) return {};
   return Complete(map.colours ? PaletteOf(map.colours) : StandardPalette(map.pixelSize));
 }
 

@@ -15,7 +15,7 @@ u32 NewColourSeed();
 // As many colours as the table has.
 Palette PaletteOf(ColourTable table);
 // The 256 colours of a map's pixels. Those that it does not have repeat the last one, so that none
-// of them is the first that comes nearest to a colour.
+// of them is the first that comes nearest to a colour. Empty for a map that is not indexed.
 Palette PaletteOf(const PixMap& map);
 
 // Makes the colour lookup object for the LookupTarget, or brings the one in *object up to date.

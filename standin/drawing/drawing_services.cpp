@@ -1,6 +1,7 @@
 #include "host/drawing.h"
 #include "standin/drawing/colour_tables.h"
 #include "standin/drawing/picture_recording.h"
+#include "standin/drawing/pixel_copying.h"
 #include "standin/drawing/shapes.h"
 #include "standin/images/pictures.h"
 #include "standin/memory/objects.h"
@@ -13,7 +14,7 @@ Status CopyOrRecord(PixMapHandle source, PixMapHandle destination, const Rect* s
   if (!source || !destination) return kBadParameter;
   if (RecordPixels(**source, *sourceRect, *destinationRect, mode)) return kSuccess;
   const Region open = OpenPartOf(**destination, mask);
-  return CopyPixels(**source, *sourceRect, **destination, *destinationRect, &open);
+  return CopyPixels(**source, *sourceRect, **destination, *destinationRect, &open, mode);
 }
 
 void ServePorts(RoutineTable& host) {

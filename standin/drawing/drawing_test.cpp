@@ -3,6 +3,7 @@
 
 #include "host/length_prefixed.h"
 #include "host/offscreens.h"
+#include "standin/drawing/pixel_copying.h"
 #include "standin/drawing/text.h"
 #include "standin/host_testing.h"
 

@@ -9,6 +9,8 @@ OffscreenPort* OffscreenOf(Port port) { return ObjectAs<OffscreenPort>(port); }
 Status NewOffscreen(Offscreen* world, FourCC format, const Rect& bounds, ColourTable table,
                     void* pixels, i32 rowBytes) {
   *world = nullptr;
+  const i16 depth = static_cast<i16>(format);  // where it is indexed, this names its standard table
+  format = FormatOfDepth(static_cast<i32>(format));
   if (IsEmpty(bounds) || BitsPerPixel(format) == 0) return kBadParameter;
   const i32 height = HeightOf(bounds);
   if (!pixels) rowBytes = static_cast<i32>((RowLength(format, WidthOf(bounds)) + 15) & ~15u);
@@ -25,9 +27,7 @@ Status NewOffscreen(Offscreen* world, FourCC format, const Rect& bounds, ColourT
 
   if (!pixels) offscreen->ownedPixels = pixels = heap.NewBlock(u64(rowBytes) * height, true);
   state.pixels.base = pixels;
-  if (format <= 8)
-    state.pixels.colours =
-        table ? CopyColourTable(table) : NewStandardTable(static_cast<i16>(format));
+  if (format <= 8) state.pixels.colours = table ? CopyColourTable(table) : NewStandardTable(depth);
   *world = offscreen;
   if (pixels && (format > 8 || state.pixels.colours)) return kSuccess;
   ReleaseOffscreen(*world);

@@ -13,6 +13,9 @@ struct Recording {
   PictureHandle picture;
 };
 std::optional<Recording> recording;
+int pauses = 0;
+
+bool IsRecording() { return recording && pauses == 0; }
 
 }  // namespace
 
@@ -32,7 +35,7 @@ std::optional<Status> EndRecording() {
 }
 
 bool RecordRect(FourCC kind, const Rect& rect) {
-  if (!recording) return false;
+  if (!IsRecording()) return false;
   recording->atoms.Open(kind);
   AppendRect(&recording->atoms, rect);
   recording->atoms.Close();
@@ -41,13 +44,16 @@ bool RecordRect(FourCC kind, const Rect& rect) {
 
 bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& destinationRect,
                   i16 mode) {
-  if (recording) StorePixels(&recording->atoms, source, sourceRect, destinationRect, mode);
-  return recording.has_value();
+  if (IsRecording()) StorePixels(&recording->atoms, source, sourceRect, destinationRect, mode);
+  return IsRecording();
 }
 
 bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,
                            const Rect& source, const Rect& destination, i16 mode) {
-  if (recording)
+  if (IsRecording())
     StoreCompressed(&recording->atoms, data, heap.Contents(description), source, destination, mode);
-  return recording.has_value();
+  return IsRecording();
 }
+
+RecordingPause::RecordingPause() { ++pauses; }
+RecordingPause::~RecordingPause() { --pauses; }

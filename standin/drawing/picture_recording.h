@@ -16,3 +16,12 @@ bool RecordPixels(const PixMap& source, const Rect& sourceRect, const Rect& dest
                   i16 mode);
 bool RecordCompressedImage(std::span<const u8> data, ImageDescHandle description,
                            const Rect& source, const Rect& destination, i16 mode);
+
+// While one of these lives, drawing is drawn: it is the host's own, and no part of a recording.
+class RecordingPause {
+ public:
+  RecordingPause();
+  ~RecordingPause();
+  RecordingPause(const RecordingPause&) = delete;
+  RecordingPause& operator=(const RecordingPause&) = delete;
+};

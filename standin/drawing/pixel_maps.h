@@ -5,6 +5,13 @@
 
 #include "host/image_records.h"
 #include "standin/drawing/regions.h"
+#include "standin/memory/handles.h"
+
+constexpr bool IsMapSize(i32 width, i32 height) {
+  return width > 0 && width <= INT16_MAX && height > 0 && height <= INT16_MAX;
+}
+
+inline Fixed GammaOf(const PixMap& map) { return map.extension ? map.extension->gamma : 0; }
 
 i32 RowBytesOf(const PixMap& map);
 void SetRowBytes(PixMap* map, i32 rowBytes);  // above 32767 they stand in the map's extension
@@ -16,25 +23,28 @@ u8* PixelAt(const PixMap& map, i32 x, i32 y);
 // Formats of less than a byte a pixel need a left edge on a byte.
 PixMap PartOfMap(const PixMap& map, const Rect& rect);
 
-// A map of one format with pixels of its own, all zero.
+// A map that begins at (0, 0), with all that it points to. std::bad_alloc without memory.
 class PixelStore {
  public:
-  // extraWidth and extraHeight are pixels that lie behind the map's bounds in memory.
+  // With pixels of its own, all zero; extraWidth and extraHeight lie behind the map's bounds.
   PixelStore(FourCC format, i32 width, i32 height, i32 extraWidth = 0, i32 extraHeight = 0);
+  // Over pixels that stay the caller's.
+  static PixelStore Over(const void* pixels, i32 rowBytes, FourCC format, i32 width, i32 height);
+  // With the pixels, the bounds and the gamma of a map; the colour table stays that map's.
+  static PixelStore CopyOf(const PixMap& map);
+
   PixMap& Map() { return map_; }
   const PixMap& Map() const { return map_; }
 
+  void KeepColours(HeapHandle colours);
+  void KeepPixels(std::vector<u8> pixels) { pixels_ = std::move(pixels); }  // that it is over
+
  private:
+  PixelStore() = default;
+  void Describe(const void* pixels, i32 rowBytes, FourCC format, i32 width, i32 height);
+
   std::vector<u8> pixels_;
   std::unique_ptr<PixMapExtension> extension_ = std::make_unique<PixMapExtension>();
+  HeapHandle colours_;
   PixMap map_{};
 };
-
-// Copies between two maps, converting the format and scaling to the nearest pixel. What lies
-// outside the destination's bounds or outside clip is left out; a map without pixels, as the screen
-// has, gives and takes nothing.
-Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
-                  const Rect& destinationRect, const Region* clip = nullptr);
-
-// Repeats the last column and row of the map's bounds over the pixels that lie behind them.
-void FillExtraPixels(const PixMap& map, i32 extraWidth, i32 extraHeight);

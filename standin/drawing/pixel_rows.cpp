@@ -1,8 +1,11 @@
 #include "standin/drawing/pixel_rows.h"
 
-#include <algorithm>
-#include <cstdlib>
+#include <emmintrin.h>
 
+#include <algorithm>
+#include <type_traits>
+
+#include "standin/drawing/palette_search.h"
 #include "support/byte_order.h"
 
 namespace {
@@ -47,8 +50,9 @@ constexpr PairLayout LayoutOf(FourCC format) {
   return {0, 1, 2, 3, format == 'yuvu' ? 0x80 : 0};
 }
 
-void ReadPairs(FourCC format, const u8* row, std::span<Argb> pixels) {
-  const PairLayout at = LayoutOf(format);
+template <FourCC format>
+void ReadPairs(const u8* row, std::span<Argb> pixels) {
+  constexpr PairLayout at = LayoutOf(format);
   for (std::size_t x = 0; x < pixels.size(); ++x) {
     const u8* pair = row + x / 2 * 4;
     const Ycbcr stored{pair[x % 2 ? at.y1 : at.y0], pair[at.cb] ^ at.chromaFlip,
@@ -57,8 +61,9 @@ void ReadPairs(FourCC format, const u8* row, std::span<Argb> pixels) {
   }
 }
 
-void WritePairs(FourCC format, std::span<const Argb> pixels, u8* row) {
-  const PairLayout at = LayoutOf(format);
+template <FourCC format>
+void WritePairs(std::span<const Argb> pixels, u8* row) {
+  constexpr PairLayout at = LayoutOf(format);
   for (std::size_t x = 0; x < pixels.size(); x += 2) {
     const auto convert = [&](Argb pixel) {
       return format == 'yuvu' ? ToAllLevels(FromRgb(pixel)) : FromRgb(pixel);
@@ -82,7 +87,8 @@ u16 To555(Argb c) { return static_cast<u16>(c.red >> 3 << 10 | c.green >> 3 << 5
 
 u8 GrayOf(Argb c) { return static_cast<u8>((77 * c.red + 150 * c.green + 29 * c.blue + 128) >> 8); }
 
-Argb ReadPixel(FourCC format, const u8* p) {
+template <FourCC format>
+Argb ReadPixel(const u8* p) {
   switch (format) {
     case 16:
       return From555(LoadBig<u16>(p));
@@ -114,15 +120,28 @@ Argb ReadPixel(FourCC format, const u8* p) {
       return ToRgb({p[1], p[0], p[2]}, p[3]);
     case 'r408':
       return ToRgb({p[1] + 16, p[2], p[3]}, p[0]);
+    case 'b16g':
+      return {255, p[0], p[0], p[0]};
+    case 'b32a':
+      return {p[0], p[2], p[2], p[2]};
+    case 'b48r':
+      return {255, p[0], p[2], p[4]};
+    case 'b64a':
+      return {p[0], p[2], p[4], p[6]};
     default:
       return {};
   }
 }
 
-void WritePixel(FourCC format, Argb c, u8* p) {
+template <FourCC format>
+void WritePixel(Argb c, u8* p) {
   const auto store = [p](auto... bytes) {
     int i = 0;
     ((p[i++] = static_cast<u8>(bytes)), ...);
+  };
+  const auto storeWide = [p](auto... bytes) {
+    int i = 0;
+    ((StoreBig(p + 2 * i++, static_cast<u16>(bytes * 0x101))), ...);
   };
   switch (format) {
     case 16:
@@ -153,55 +172,61 @@ void WritePixel(FourCC format, Argb c, u8* p) {
       const Ycbcr ycbcr = FromRgb(c);
       return store(c.alpha, ToByte(ycbcr.y - 16), ToByte(ycbcr.cb), ToByte(ycbcr.cr));
     }
+    case 'b16g':
+      return storeWide(GrayOf(c));
+    case 'b32a':
+      return storeWide(c.alpha, GrayOf(c));
+    case 'b48r':
+      return storeWide(c.red, c.green, c.blue);
+    case 'b64a':
+      return storeWide(c.alpha, c.red, c.green, c.blue);
   }
 }
 
-u8 NearestIndex(Argb c, const Palette& palette, std::size_t count) {
-  const auto distance = [c](const Argb& entry) {
-    const int red = entry.red - c.red, green = entry.green - c.green, blue = entry.blue - c.blue;
-    return red * red + green * green + blue * blue;
-  };
-  return static_cast<u8>(
-      std::ranges::min_element(palette.begin(), palette.begin() + count, {}, distance) -
-      palette.begin());
+// Most uncompressed movies have 24 bits. Answers how many pixels it has read: not the last ones,
+// behind which a vector's bytes would end.
+std::size_t ReadRgbInFours(const u8* row, std::span<Argb> pixels) {
+  std::size_t x = 0;
+  for (; x + 6 <= pixels.size(); x += 4) {
+    const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + 3 * x));
+    const __m128i words =
+        _mm_unpacklo_epi64(_mm_unpacklo_epi32(bytes, _mm_srli_si128(bytes, 3)),
+                           _mm_unpacklo_epi32(_mm_srli_si128(bytes, 6), _mm_srli_si128(bytes, 9)));
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(&pixels[x]),
+                     _mm_or_si128(_mm_slli_epi32(words, 8), _mm_set1_epi32(0xFF)));
+  }
+  return x;
 }
 
-bool SharesChroma(FourCC format) {
-  return format == 'yuvs' || format == 'yuvu' || format == '2vuy';
+template <FourCC format>
+void ReadRow(const u8* row, std::span<Argb> pixels) {
+  if constexpr (SharesChroma(format)) return ReadPairs<format>(row, pixels);
+  for (std::size_t x = format == 24 ? ReadRgbInFours(row, pixels) : 0; x < pixels.size(); ++x)
+    pixels[x] = ReadPixel<format>(row + x * (BitsPerPixel(format) / 8));
 }
+
+template <FourCC format>
+void WriteRow(std::span<const Argb> pixels, u8* row) {
+  if constexpr (SharesChroma(format)) return WritePairs<format>(pixels, row);
+  for (std::size_t x = 0; x < pixels.size(); ++x)
+    WritePixel<format>(pixels[x], row + x * (BitsPerPixel(format) / 8));
+}
+
+// Calls the action with the format as a constant, so that each has a loop of its own.
+template <FourCC... Formats>
+struct FormatList {
+  static void Choose(FourCC format, const auto& action) {
+    ((format == Formats ? action(std::integral_constant<FourCC, Formats>()) : void()), ...);
+  }
+};
+using DirectFormats =
+    FormatList<16, 24, 32, 40, 'L555', 'L565', '24BG', 'BGRA', 'ABGR', 'RGBA', 'yuvs', 'yuvu',
+               '2vuy', 'v408', 'r408', 'b16g', 'b32a', 'b48r', 'b64a'>;
+
+// How far the index of a pixel is shifted in its byte.
+int ShiftOf(std::size_t x, int bits) { return static_cast<int>(8 - bits - x * bits % 8); }
 
 }  // namespace
-
-int BitsPerPixel(FourCC format) {
-  switch (format) {
-    case 1:
-    case 2:
-    case 4:
-    case 8:
-    case 16:
-    case 24:
-    case 32:
-      return static_cast<int>(format);
-    case 40:
-      return 8;
-    case 'L555':
-    case 'L565':
-    case 'yuvs':
-    case 'yuvu':
-    case '2vuy':
-      return 16;
-    case '24BG':
-      return 24;
-    case 'BGRA':
-    case 'ABGR':
-    case 'RGBA':
-    case 'v408':
-    case 'r408':
-      return 32;
-    default:
-      return 0;
-  }
-}
 
 u32 RowLength(FourCC format, i32 width) {
   if (SharesChroma(format)) width += width & 1;
@@ -209,32 +234,22 @@ u32 RowLength(FourCC format, i32 width) {
 }
 
 void ReadPixelRow(FourCC format, const u8* row, std::span<Argb> pixels, const Palette& palette) {
-  if (SharesChroma(format)) return ReadPairs(format, row, pixels);
+  if (!IsIndexed(format))
+    return DirectFormats::Choose(format, [&](auto known) { ReadRow<known()>(row, pixels); });
   const int bits = BitsPerPixel(format);
-  for (std::size_t x = 0; x < pixels.size(); ++x) {
-    const std::size_t bit = x * bits;
-    pixels[x] = format <= 8 ? palette[row[bit / 8] >> (8 - bits - bit % 8) & ((1 << bits) - 1)]
-                            : ReadPixel(format, row + bit / 8);
-  }
+  for (std::size_t x = 0; x < pixels.size(); ++x)
+    pixels[x] = palette[row[x * bits / 8] >> ShiftOf(x, bits) & ((1 << bits) - 1)];
 }
 
-void WritePixelRow(FourCC format, std::span<const Argb> pixels, u8* row, const Palette& palette) {
-  if (SharesChroma(format)) return WritePairs(format, pixels, row);
+void WritePixelRow(FourCC format, std::span<const Argb> pixels, u8* row, PaletteSearch* palette) {
+  if (!IsIndexed(format))
+    return DirectFormats::Choose(format, [&](auto known) { WriteRow<known()>(pixels, row); });
   const int bits = BitsPerPixel(format);
-  Argb last{};
-  u8 lastIndex = 0;
+  u8 index = 0;
   for (std::size_t x = 0; x < pixels.size(); ++x) {
-    const std::size_t bit = x * bits;
-    if (format > 8) {
-      WritePixel(format, pixels[x], row + bit / 8);
-      continue;
-    }
-    const Argb& pixel = pixels[x];
-    if (x == 0 || pixel.red != last.red || pixel.green != last.green || pixel.blue != last.blue)
-      lastIndex = NearestIndex(pixel, palette, std::size_t{1} << bits);
-    last = pixel;
-    const int shift = static_cast<int>(8 - bits - bit % 8);
-    const int mask = ((1 << bits) - 1) << shift;
-    row[bit / 8] = static_cast<u8>((row[bit / 8] & ~mask) | lastIndex << shift);
+    if (x == 0 || pixels[x] != pixels[x - 1]) index = palette->NearestIndex(pixels[x]);
+    const int shift = ShiftOf(x, bits), mask = ((1 << bits) - 1) << shift;
+    u8& byte = row[x * bits / 8];
+    byte = static_cast<u8>((byte & ~mask) | index << shift);
   }
 }

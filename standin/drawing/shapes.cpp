@@ -1,30 +1,13 @@
 #include "standin/drawing/shapes.h"
 
-#include <cstring>
 #include <optional>
 
 #include "standin/drawing/picture_recording.h"
-#include "standin/drawing/pixel_rows.h"
+#include "standin/drawing/pixel_copying.h"
 
 namespace {
 
 std::optional<Region> outlines;
-
-// The rectangle lies inside the map.
-void FillPixels(const PixMap& map, const Rect& rect, Argb colour) {
-  if (FormatOf(map) != 32) {
-    PixelStore pixel(32, 1, 1);
-    std::memcpy(pixel.Map().base, &colour, sizeof colour);
-    CopyPixels(pixel.Map(), pixel.Map().bounds, map, rect);
-    return;
-  }
-  u8* first = PixelAt(map, rect.left, rect.top);
-  const std::size_t length = WidthOf(rect) * sizeof colour;
-  for (std::size_t at = 0; at < length; at += sizeof colour)
-    std::memcpy(first + at, &colour, sizeof colour);
-  for (i32 y = rect.top + 1; y < rect.bottom; ++y)
-    std::memcpy(PixelAt(map, rect.left, y), first, length);
-}
 
 }  // namespace
 

@@ -87,7 +87,9 @@ Status DescribePixelFormat(FourCC format, PixelFormatRegistration* info) {
   *info = {};
   info->size = sizeof *info;
   info->bitsPerPixel = static_cast<i16>(BitsPerPixel(format));
-  info->flags = format == 40 ? PixelFormatRegistration::kGray : 0u;
+  if (format == 40 || format == 'b16g' || format == 'b32a')
+    info->flags |= PixelFormatRegistration::kGray;
+  if (format == 'b32a' || format == 'b64a') info->flags |= PixelFormatRegistration::kAlpha;
   return kSuccess;
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "standin/memory/counted_objects.h"
 #include "standin/memory/handles.h"
-#include "standin/memory/objects.h"
 
 namespace {
 
@@ -43,14 +43,12 @@ Status Keep(FourCC id, std::vector<u8>& value) {
   }
   if (id != 'imps') return kSuccess;
   const MultiPassStorage storage = ValueIn<MultiPassStorage>(value);
-  if (!Alive(storage)) return storage ? kBadParameter : kSuccess;
-  ++storage->references;
-  return kSuccess;
+  return RetainObject(storage) == storage ? kSuccess : kBadParameter;
 }
 void LetGo(FourCC id, std::vector<u8>& value) {
   if (value.empty()) return;
   if (id == 'cost') heap.ReleaseHandle(ValueIn<Handle>(value));
-  if (id == 'imps') ReleasePassStorage(ValueIn<MultiPassStorage>(value));
+  if (id == 'imps') ReleaseObject(ValueIn<MultiPassStorage>(value));
 }
 
 }  // namespace
@@ -72,12 +70,6 @@ Status SetCompressionOption(CompressionOptions options, FourCC propertyClass, Fo
   return kSuccess;
 }
 
-void ReleaseCompressionOptions(CompressionOptions options) {
-  if (!Alive(options)) return;
-  for (auto& [key, value] : options->properties) LetGo(key.second, value);
-  DeleteObject(options);
-}
-
-void ReleasePassStorage(MultiPassStorage storage) {
-  if (Alive(storage) && --storage->references == 0) DeleteObject(storage);
+CompressionOptionsRecord::~CompressionOptionsRecord() {
+  for (auto& [key, value] : properties) LetGo(key.second, value);
 }

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "host/image_codec_calls.h"
-#include "standin/drawing/pixel_rows.h"
+#include "standin/drawing/pixel_copying.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/memory/heap.h"
 #include "support/scope_exit.h"
@@ -18,6 +18,11 @@ Rect PartOf(const PixMap& source, const Rect* rect) { return rect ? *rect : sour
 CodecProgressRecord ProgressOf(const CodecProgressRecord* progress) {
   const bool given = progress && progress != reinterpret_cast<const CodecProgressRecord*>(-1);
   return given ? *progress : CodecProgressRecord{};
+}
+
+Status FrameCompressor::SetCodecSettings(Handle settings) {
+  const ComponentResult result = CallImageCodecSetSettings(codec_, settings);
+  return result == kSelectorUnsupported ? kSuccess : static_cast<Status>(result);
 }
 
 Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect* rect,
@@ -42,7 +47,7 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
       return status;
 
   capabilities_ = {};
-  capabilities_.wantedDepth = source.pixelSize;
+  capabilities_.wantedDepth = std::min<i16>(source.pixelSize, 32);
   capabilities_.bandHeight = static_cast<i16>(height_);
   wishes_ = {};
   wishes_.sequence = settings.sequence;
@@ -59,33 +64,46 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
   if (capabilities_.flags & BandCapabilities::kScaleSource) {
     width_ = wishes_.scaledWidth;
     height_ = wishes_.scaledHeight;
-    if (width_ <= 0 || height_ <= 0 || width_ > INT16_MAX || height_ > INT16_MAX)
-      return kBadParameter;
+    if (!IsMapSize(width_, height_)) return kBadParameter;
     DescriptionOf(settings.description).width = static_cast<i16>(width_);
     DescriptionOf(settings.description).height = static_cast<i16>(height_);
   }
-  return kSuccess;
+  capabilities_.extraWidth = std::max<i16>(capabilities_.extraWidth, 0);
+  capabilities_.extraHeight = std::max<i16>(capabilities_.extraHeight, 0);
+  current_.reset();
+  previous_.reset();
+  return MakeRoomFor(source);
 }
 
 // The codec gets pixels of the host's own, so that the last frame is still there for the next.
-Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
+Status FrameCompressor::MakeRoomFor(const PixMap& source) {
   FourCC format = wishes_.preferredFormat;
   if (format == 0)
     format = capabilities_.wantedDepth != 0 ? static_cast<FourCC>(capabilities_.wantedDepth)
                                             : FormatOf(source);
   if (BitsPerPixel(format) == 0) return kCodecCannotDo;
-  const i32 extraWidth = std::max<i16>(capabilities_.extraWidth, 0);
-  const i32 extraHeight = std::max<i16>(capabilities_.extraHeight, 0);
-
-  previous_.swap(current_);
-  if (previous_) previous_->Map().colours = nullptr;  // they were the caller's
-  current_.emplace(format, width_, height_, extraWidth, extraHeight);
-  PixMap& map = current_->Map();
-  if (format <= 8) map.colours = source.colours;
-  if (source.extension) map.extension->gamma = source.extension->gamma;
-  if (const Status status = CopyPixels(source, rect, map, map.bounds)) return status;
-  FillExtraPixels(map, extraWidth, extraHeight);
+  if (!current_ || FormatOf(current_->Map()) != format)
+    current_.emplace(format, width_, height_, capabilities_.extraWidth, capabilities_.extraHeight);
   return kSuccess;
+}
+
+Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
+  if (const Status status = MakeRoomFor(source)) return status;
+  PixMap& map = current_->Map();
+  if (IsIndexed(FormatOf(map))) map.colours = source.colours;
+  map.extension->gamma = GammaOf(source);
+  if (const Status status = CopyPixels(source, rect, map, map.bounds)) return status;
+  FillExtraPixels(map, capabilities_.extraWidth, capabilities_.extraHeight);
+  return kSuccess;
+}
+
+u32 FrameCompressor::LargestFrameSize() {
+  PixMap* map = &(current_ ? current_ : previous_)->Map();
+  u32 size = 0;
+  CallImageCodecMaxCompressionSize(codec_, &map, &map->bounds,
+                                   DescriptionOf(settings_.description).depth,
+                                   settings_.spatialQuality, &size);
+  return size;
 }
 
 Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool keyFrame, u32 flags,
@@ -99,7 +117,7 @@ Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool ke
   request.previous = previous_ ? previous_->Map() : PixMap{};
   request.stopLine = HeightOf(request.source.bounds);
   request.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
-  request.frameNumber = frameNumber_++;
+  request.frameNumber = frameNumber_;
   request.callerFlags =
       static_cast<u16>(flags | (keyFrame ? FrameCompressRequest::kForceKeyFrame : 0));
   request.temporalQuality = keyFrame ? 0 : settings_.temporalQuality;
@@ -108,20 +126,16 @@ Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool ke
   request.flush = output.flush;
   request.progress = output.progress;
   request.dataRate = output.dataRate;
-  if (request.bufferSize == 0) {
-    PixMap* map = &request.source;
-    u32 size = 0;
-    CallImageCodecMaxCompressionSize(codec_, &map, &map->bounds,
-                                     DescriptionOf(settings_.description).depth,
-                                     settings_.spatialQuality, &size);
-    request.bufferSize = static_cast<i32>(size);
-  }
+  if (request.bufferSize == 0) request.bufferSize = static_cast<i32>(LargestFrameSize());
 
   const bool wasLocked = heap.IsLocked(settings_.description);
   heap.SetLocked(settings_.description, true);
   const ScopeExit restore([&] { heap.SetLocked(settings_.description, wasLocked); });
   if (const ComponentResult status = CallImageCodecBandCompress(codec_, &request))
     return static_cast<Status>(status);
+  current_->Map().colours = nullptr;  // they were the caller's
+  previous_.swap(current_);
+  ++frameNumber_;
   *result = {static_cast<u32>(DescriptionOf(settings_.description).dataSize),
              static_cast<u8>(std::clamp(request.similarity >> 16, 0, 255))};
   return kSuccess;

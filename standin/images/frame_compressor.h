@@ -22,9 +22,13 @@ class FrameCompressor {
   FrameCompressor(FourCC codecType, u32 codec) : codec_('imco', codecType, codec) {}
   Status OpenStatus() const { return codec_.OpenStatus(); }
 
+  Status SetCodecSettings(Handle settings);  // which a codec without any ignores
+
   // Fills the description for pictures like the source and asks the codec for its wishes. Sources
   // of another size are scaled to that of this one.
   Status Begin(FourCC codecType, const PixMap& source, const Rect* rect, const Settings& settings);
+
+  u32 LargestFrameSize();  // as the codec says
 
   struct Output {
     u8* data;
@@ -41,6 +45,7 @@ class FrameCompressor {
                   const Output& output, Result* result);
 
  private:
+  Status MakeRoomFor(const PixMap& source);
   Status ConvertSource(const PixMap& source, const Rect& rect);
 
   CodecInstance codec_;
@@ -48,7 +53,8 @@ class FrameCompressor {
   BandCapabilities capabilities_{};
   FrameCompressRequest wishes_{};  // as selector 3 left it
   i32 width_ = 0, height_ = 0;     // of the pictures that the codec gets
-  std::optional<PixelStore> current_, previous_;
+  std::optional<PixelStore> current_;
+  std::optional<PixelStore> previous_;  // of the last frame that the codec took
   i32 frameNumber_ = 0;
 };
 

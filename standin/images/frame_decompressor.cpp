@@ -5,12 +5,16 @@
 
 #include "host/image_codec_calls.h"
 #include "standin/drawing/colour_tables.h"
-#include "standin/drawing/pixel_rows.h"
+#include "standin/drawing/pixel_copying.h"
+#include "standin/drawing/shapes.h"
 #include "standin/images/image_descriptions.h"
+#include "standin/images/uncompressed_frames.h"
 #include "standin/memory/heap.h"
 #include "support/byte_order.h"
 
 namespace {
+
+constexpr Fixed kScreenGamma = 0x28000;  // 2.5, of a map that tells none
 
 bool loadInPieces = false;
 
@@ -41,55 +45,104 @@ class FrameLoader {
   std::vector<u8> piece_;
 };
 
-}  // namespace
-
-void LoadDataInPieces(bool on) { loadInPieces = on; }
-
-FrameDecompressor::FrameDecompressor(ImageDescHandle description, u32 codec, u32 accuracy)
-    : codec_('imdc', DescriptionOf(description).codecType, codec),
-      description_(description),
-      accuracy_(accuracy) {}
-
-Status FrameDecompressor::ChooseFormat(const PixMap& destination) {
-  const ImageFormatDesc& description = DescriptionOf(description_);
-  if (description.width <= 0 || description.height <= 0) return kBadParameter;
-  const i32 width = description.width, height = description.height;
-  capabilities_ = {};
-  capabilities_.wantedDepth = destination.pixelSize;
-  capabilities_.bandHeight = description.height;
-  request_ = {};
-  request_.description = description_;
-  request_.stopLine = height;
-  request_.capabilities = &capabilities_;
-  request_.destination = destination;
-  request_.sourceRect = request_.destinationRect = RectOfSize(width, height);
-  request_.accuracy = accuracy_;
-  request_.requestedWidth = width;
-  request_.requestedHeight = height;
-  if (const ComponentResult status = CallImageCodecPreflight(codec_, &request_))
-    return static_cast<Status>(status);
-
-  const FourCC own = FormatOf(destination);
-  FourCC chosen = static_cast<FourCC>(capabilities_.wantedDepth);
-  const std::span<const u8> wanted = heap.Contents(request_.wantedFormats);
+// The destination's own format where the codec offers it, else the first that it does.
+FourCC ChooseFormat(const BandDecompressRequest& request, FourCC own) {
+  FourCC chosen = static_cast<FourCC>(request.capabilities->wantedDepth);
+  const std::span<const u8> wanted = heap.Contents(request.wantedFormats);
   for (std::size_t at = 0; at + 4 <= wanted.size(); at += 4) {
     const FourCC format = LoadLittle<FourCC>(&wanted[at]);
     if (format == 0) break;
     if (at == 0 || format == own) chosen = format;
   }
-  if (BitsPerPixel(chosen) == 0 || request_.requestedWidth <= 0 || request_.requestedHeight <= 0 ||
-      request_.requestedWidth > INT16_MAX || request_.requestedHeight > INT16_MAX)
-    return kCodecCannotDo;
+  return chosen;
+}
+
+std::vector<u8> WithoutDataSize(ImageDescHandle description) {
+  const std::span<const u8> contents = heap.Contents(description);
+  std::vector<u8> bytes(contents.begin(), contents.end());
+  StoreLittle(&bytes[offsetof(ImageFormatDesc, dataSize)], i32{0});
+  return bytes;
+}
+
+}  // namespace
+
+void LoadDataInPieces(bool on) { loadInPieces = on; }
+
+FrameDecompressor::FrameDecompressor(HeapHandle description, const DecodingWishes& wishes)
+    : description_(std::move(description)),
+      wishes_(wishes),
+      codec_(description_
+                 ? CodecInstance('imdc', DescriptionOf(Description()).codecType, wishes.codec)
+                 : CodecInstance()) {}
+
+bool FrameDecompressor::TreatsAlike(ImageDescHandle other) const {
+  Bool8 alike = 0;
+  if (CallImageCodecIsDescriptionEquivalent(codec_, other, &alike) == kSuccess) return alike;
+  return WithoutDataSize(Description()) == WithoutDataSize(other);
+}
+
+void FrameDecompressor::SetDeinterlace(bool on) {
+  if (std::exchange(wishes_.deinterlace, on) != on) prepared_.reset();
+}
+
+FrameDecompressor::Target FrameDecompressor::Target::Of(const PixMap& destination) {
+  const u32 seed = destination.colours ? RecordIn<ColourTableRecord>(destination.colours).seed : 0;
+  return {FormatOf(destination), seed, GammaOf(destination)};
+}
+
+Status FrameDecompressor::Preflight(const PixMap& destination) {
+  const Rect bounds = BoundsOf(Description());
+  if (IsEmpty(bounds)) return kBadParameter;
+  capabilities_ = {};
+  capabilities_.wantedDepth = destination.pixelSize;
+  capabilities_.bandHeight = bounds.bottom;
+  request_ = {};
+  request_.description = Description();
+  request_.stopLine = HeightOf(bounds);
+  request_.capabilities = &capabilities_;
+  request_.destination = destination;
+  request_.sourceRect = request_.destinationRect = bounds;
+  request_.accuracy = wishes_.accuracy;
+  request_.requestedWidth = WidthOf(bounds);
+  request_.requestedHeight = HeightOf(bounds);
+  request_.singleField = wishes_.singleField;
+  request_.lineBlend = wishes_.deinterlace;
+  if (const ComponentResult status = CallImageCodecPreflight(codec_, &request_))
+    return static_cast<Status>(status);
 
   DecompressorSetupInfo setup{};
   if (const ComponentResult status = CallImageCodecInitialize(codec_, &setup))
     return static_cast<Status>(status);
   frameRecord_.assign(setup.frameRecordSize, 0);
+  return kSuccess;
+}
 
-  buffer_.emplace(chosen, request_.requestedWidth, request_.requestedHeight,
-                  std::max<i16>(capabilities_.extraWidth, 0),
-                  std::max<i16>(capabilities_.extraHeight, 0));
-  if (chosen <= 8) buffer_->Map().colours = destination.colours;
+// Compressors of video correct the gamma of RGB pictures, so it must be corrected on the way back.
+void FrameDecompressor::CorrectGamma(const Target& target) {
+  Fixed own = 0;
+  if (CallImageCodecGetSourceGamma(codec_, &own) != kSuccess) return;
+  const Fixed wanted = IsYcbcr(target.format) ? own
+                       : target.gamma > 0     ? target.gamma
+                                              : kScreenGamma;
+  u32 accepted = 0;
+  CallImageCodecSetGamma(codec_, own, wanted, &accepted);
+}
+
+// The picture comes along, since the next frame may draw only what changed. It has a copy of its
+// colours for that: clients change their table in place.
+Status FrameDecompressor::RenewBuffer(const PixMap& destination) {
+  const FourCC format = ChooseFormat(request_, FormatOf(destination));
+  if (BitsPerPixel(format) == 0 || !IsMapSize(request_.requestedWidth, request_.requestedHeight))
+    return kCodecCannotDo;
+  PixelStore buffer(format, request_.requestedWidth, request_.requestedHeight,
+                    std::max<i16>(capabilities_.extraWidth, 0),
+                    std::max<i16>(capabilities_.extraHeight, 0));
+  if (IsIndexed(format) && destination.colours) {
+    buffer.KeepColours(HeapHandle(CopyColourTable(destination.colours)));
+    if (!buffer.Map().colours) return kOutOfMemory;
+  }
+  if (buffer_) CopyPixels(buffer_->Map(), buffer.Map());
+  buffer_ = std::move(buffer);
   request_.destination = buffer_->Map();
   request_.destinationRect = buffer_->Map().bounds;
   request_.conditionFlags = BandDecompressRequest::kNewDestination;
@@ -122,29 +175,40 @@ Status FrameDecompressor::DrawFrame(std::span<const u8> data) {
   return static_cast<Status>(status);
 }
 
+Status FrameDecompressor::DecodeWithCodec(std::span<const u8> data, const PixMap& destination,
+                                          i16 mode) {
+  const LookupTarget lookupTarget(destination);
+  if (const Target target = Target::Of(destination); prepared_ != target) {
+    prepared_.reset();
+    if (const Status status = Preflight(destination)) return status;
+    if (const Status status = RenewBuffer(destination)) return status;
+    CorrectGamma(target);
+    prepared_ = target;
+  }
+  request_.transferMode = mode;
+  return DrawFrame(data);
+}
+
+Status FrameDecompressor::Decode(std::span<const u8> data, const PixMap& destination, i16 mode) {
+  blended_.reset();
+  const bool inPlace = wishes_.codec == 0 && IsPlainCodec(DescriptionOf(Description()).codecType);
+  if (const Status status = inPlace ? MapFrame(Description(), data, buffer_)
+                                    : DecodeWithCodec(data, destination, mode))
+    return status;
+  if (wishes_.deinterlace && !request_.lineBlendDone) blended_ = BlendRows(buffer_->Map());
+  return kSuccess;
+}
+
+const PixMap* FrameDecompressor::Picture() const {
+  return blended_ ? &blended_->Map() : buffer_ ? &buffer_->Map() : nullptr;
+}
+
 Status FrameDecompressor::Decompress(std::span<const u8> data, const PixMap& destination,
                                      const Rect* sourceRect, const Rect& destinationRect, i16 mode,
                                      const Region* clip) {
-  const LookupTarget target(destination);
-  const u32 seed = destination.colours ? RecordIn<ColourTableRecord>(destination.colours).seed : 0;
-  if (!buffer_ || FormatOf(destination) != destinationFormat_ || seed != destinationSeed_) {
-    buffer_.reset();
-    if (const Status status = ChooseFormat(destination)) return status;
-    destinationFormat_ = FormatOf(destination);
-    destinationSeed_ = seed;
-  }
-  request_.transferMode = mode;
-  if (const Status status = DrawFrame(data)) return status;
-
-  // The part of the picture that was asked for, in the size that the codec drew it.
-  const Rect drawn = buffer_->Map().bounds, picture = request_.sourceRect;
-  Rect part = drawn;
-  if (sourceRect) {
-    const auto scale = [](i32 at, i32 from, i32 to) { return static_cast<i16>(at * to / from); };
-    part = {scale(sourceRect->top, HeightOf(picture), HeightOf(drawn)),
-            scale(sourceRect->left, WidthOf(picture), WidthOf(drawn)),
-            scale(sourceRect->bottom, HeightOf(picture), HeightOf(drawn)),
-            scale(sourceRect->right, WidthOf(picture), WidthOf(drawn))};
-  }
-  return CopyPixels(buffer_->Map(), part, destination, destinationRect, clip);
+  if (const Status status = Decode(data, destination, mode)) return status;
+  const PixMap& picture = *Picture();
+  const Rect part =
+      sourceRect ? MapRect(*sourceRect, BoundsOf(Description()), picture.bounds) : picture.bounds;
+  return CopyPixels(picture, part, destination, destinationRect, clip, mode);
 }

@@ -7,30 +7,63 @@
 #include "standin/drawing/pixel_maps.h"
 #include "standin/images/codecs.h"
 
-// Drives an image decompressor: lets it draw whole frames into a buffer in one of the formats that
-// it offers, and copies that to the destination, converted and scaled.
-class FrameDecompressor {
- public:
+struct DecodingWishes {
   static constexpr u32 kHighAccuracy = 0x300;
 
-  FrameDecompressor(ImageDescHandle description, u32 codec, u32 accuracy = kHighAccuracy);
-  Status OpenStatus() const { return codec_.OpenStatus(); }
+  u32 codec = 0;  // a component or instance; 0 = the first of the description's type
+  u32 accuracy = kHighAccuracy;
+  bool singleField = false;
+  bool deinterlace = false;
+};
 
+// Drives an image decompressor: lets it draw whole frames into a buffer in one of the formats that
+// it offers, and copies that to the destination, converted and scaled. Frames that the host's own
+// decoder would only copy are read where they lie.
+class FrameDecompressor {
+ public:
+  // The description is a copy that this one keeps; null says that there was no memory for it.
+  explicit FrameDecompressor(HeapHandle description, const DecodingWishes& wishes = {});
+  Status OpenStatus() const { return description_ ? codec_.OpenStatus() : kOutOfMemory; }
+
+  ImageDescHandle Description() const { return description_.get(); }
+  bool TreatsAlike(ImageDescHandle other) const;
+  void SetDeinterlace(bool on);
+
+  // Decodes the next frame as it suits the destination, which is not drawn into.
+  Status Decode(std::span<const u8> data, const PixMap& destination, i16 mode);
+  // What the last frame came to, also one that failed half way; null when that is nothing. It may
+  // lie in the frame's data, and may be smaller than the description says.
+  const PixMap* Picture() const;
+
+  // Decodes and copies; sourceRect null = all of the picture.
   Status Decompress(std::span<const u8> data, const PixMap& destination, const Rect* sourceRect,
                     const Rect& destinationRect, i16 mode, const Region* clip);
 
  private:
-  Status ChooseFormat(const PixMap& destination);
+  // What a codec is prepared for.
+  struct Target {
+    static Target Of(const PixMap& destination);
+    bool operator==(const Target&) const = default;
+
+    FourCC format;
+    u32 colourSeed;
+    Fixed gamma;
+  };
+
+  Status DecodeWithCodec(std::span<const u8> data, const PixMap& destination, i16 mode);
+  Status Preflight(const PixMap& destination);
+  void CorrectGamma(const Target& target);
+  Status RenewBuffer(const PixMap& destination);
   Status DrawFrame(std::span<const u8> data);
 
+  HeapHandle description_;
+  DecodingWishes wishes_;
   CodecInstance codec_;
-  ImageDescHandle description_;  // the caller's, used while this one lives
-  u32 accuracy_;
   BandCapabilities capabilities_{};
   BandDecompressRequest request_{};
+  std::optional<Target> prepared_;
   std::optional<PixelStore> buffer_;
-  FourCC destinationFormat_ = 0;
-  u32 destinationSeed_ = 0;
+  std::optional<PixelStore> blended_;  // deinterlaced by the host, for a codec that does not
   std::vector<u8> frameRecord_;
 };
 

@@ -110,6 +110,10 @@ bool IsDescription(ImageDescHandle handle) {
   return heap.HandleSize(handle) >= sizeof(ImageFormatDesc);
 }
 
+Rect BoundsOf(ImageDescHandle description) {
+  return RectOfSize(DescriptionOf(description).width, DescriptionOf(description).height);
+}
+
 Status ResetDescription(ImageDescHandle description, FourCC codecType, i32 width, i32 height,
                         i16 depth) {
   if (!heap.ResizeHandle(description, sizeof(ImageFormatDesc))) return heap.LastError();

@@ -8,6 +8,9 @@
 // Whether a caller's handle holds a description; only then it may be read.
 bool IsDescription(ImageDescHandle handle);
 
+// The picture's rectangle, from (0, 0).
+Rect BoundsOf(ImageDescHandle description);
+
 // Makes the handle a description without extensions: 72 dpi, one frame, no colour table.
 Status ResetDescription(ImageDescHandle description, FourCC codecType, i32 width, i32 height,
                         i16 depth);

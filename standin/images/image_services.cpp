@@ -2,9 +2,10 @@
 #include "host/images.h"
 #include "standin/components/libraries.h"
 #include "standin/drawing/picture_recording.h"
-#include "standin/drawing/pixel_maps.h"
+#include "standin/drawing/pixel_rows.h"
 #include "standin/drawing/ports.h"
 #include "standin/images/codecs.h"
+#include "standin/images/frame_decompressor.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/images/single_images.h"
 #include "standin/routine_table.h"
@@ -25,6 +26,20 @@ Status DecompressOrRecord(const void* data, ImageDescHandle description, PixMapH
   const Region open = OpenPartOf(**destination, mask);
   return DecompressImage(bytes, description, **destination, source,
                          destinationRect ? *destinationRect : (*destination)->bounds, mode, &open);
+}
+
+// Few colours are best reached in one step, by the decompressor or with dithering; every compressor
+// takes all others from 32 bits.
+Status Preflight(ImageDescHandle description, Component, FourCC, i32, i32, i32 depth, u32, u32,
+                 u32* pixelFormat, u32* accuracy, u32* flags) {
+  if (!IsDescription(description)) return kBadParameter;
+  if (!FirstComponent('imdc', DescriptionOf(description).codecType)) return kCodecCannotDo;
+  const FourCC own = FormatOfDepth(depth);
+  const bool hasFewColours = BitsPerPixel(own) != 0 && BitsPerPixel(own) <= 8;
+  if (pixelFormat) *pixelFormat = hasFewColours ? depth : 32;
+  if (accuracy) *accuracy = DecodingWishes::kHighAccuracy;
+  if (flags) *flags = 0;
+  return kSuccess;
 }
 
 }  // namespace
@@ -50,8 +65,8 @@ void ServeImages(RoutineTable& host) {
                return static_cast<Status>(CallImageCodecCompressionTime(
                    instance, source, rect, depth, spatialQuality, temporalQuality, time));
              });
-  host.Serve(HostPixmapGamma,
-             [](const PixMap* map) { return map->extension ? map->extension->gamma : 0; });
+  host.Serve(HostCodecPreflight, Preflight);
+  host.Serve(HostPixmapGamma, [](const PixMap* map) { return GammaOf(*map); });
 
   host.Serve(HostImageMaxCompressionSize, MaxCompressedSize);
   host.Serve(HostImageCompress, CompressImage);

@@ -1,65 +1,6 @@
 #include "host/images.h"
 
-#include <array>
-#include <cstring>
-#include <vector>
-
-#include "host/offscreens.h"
-#include "host/owned_handle.h"
-#include "standin/host_testing.h"
-
-namespace {
-
-using Pixel = std::array<u8, 4>;  // alpha, red, green, blue
-
-class HostImages : public HostTest {
- protected:
-  void TearDown() override {
-    HostOffscreenSetCurrent(nullptr, nullptr);
-    for (const Offscreen world : worlds_) HostOffscreenRelease(world);
-    worlds_.clear();
-    HostTest::TearDown();
-  }
-
-  Offscreen NewWorld(FourCC format, i16 width, i16 height) {
-    const Rect bounds{0, 0, height, width};
-    Offscreen world = nullptr;
-    EXPECT_EQ(HostOffscreenNewForFormat(&world, format, &bounds, nullptr, nullptr, 0), kSuccess);
-    worlds_.push_back(world);
-    return world;
-  }
-  // A world of 32-bit pixels in which each one is another colour.
-  Offscreen NewTestWorld(i16 width, i16 height) {
-    const Offscreen world = NewWorld(32, width, height);
-    for (i16 y = 0; y < height; ++y)
-      for (i16 x = 0; x < width; ++x) {
-        const Pixel pixel = TestPixel(x, y);
-        std::memcpy(At(world, x, y), pixel.data(), 4);
-      }
-    return world;
-  }
-  static Pixel TestPixel(int x, int y) {
-    return {255, static_cast<u8>(16 * x), static_cast<u8>(16 * y), static_cast<u8>(40 + x * y)};
-  }
-  static u8* At(Offscreen world, int x, int y) {
-    const PixMap& map = **HostOffscreenPixmap(world);
-    return static_cast<u8*>(map.base) + y * HostPixmapRowBytes(&map) + x * 4;
-  }
-  static Pixel PixelAt(Offscreen world, int x, int y) {
-    Pixel pixel;
-    std::memcpy(pixel.data(), At(world, x, y), 4);
-    return pixel;
-  }
-  static void Copy(Offscreen from, const Rect& source, Offscreen to, const Rect& destination) {
-    HostPixelsCopy(HostOffscreenPixmap(from), HostOffscreenPixmap(to), &source, &destination, 0,
-                   nullptr);
-    EXPECT_EQ(HostDrawError(), kSuccess);
-  }
-
-  std::vector<Offscreen> worlds_;
-};
-
-}  // namespace
+#include "standin/images/images_testing.h"
 
 TEST_F(HostImages, EveryPixelFormatKeepsColoursAsFarAsItCan) {
   struct Case {
@@ -72,13 +13,14 @@ TEST_F(HostImages, EveryPixelFormatKeepsColoursAsFarAsItCan) {
   for (const Case& c :
        {Case{24, 0}, Case{'24BG', 0}, Case{'BGRA', 0}, Case{'ABGR', 0}, Case{'RGBA', 0},
         Case{16, 8}, Case{'L555', 8}, Case{'L565', 8}, Case{'v408', 3}, Case{'r408', 3},
-        Case{'2vuy', 20}, Case{'yuvs', 20}, Case{'yuvu', 20}, Case{8, 40}, Case{4, 130}}) {
+        Case{'2vuy', 20}, Case{'yuvs', 20}, Case{'yuvu', 20}, Case{'b48r', 0}, Case{'b64a', 0},
+        Case{8, 40}, Case{4, 130}}) {
     const Offscreen there = NewWorld(c.format, width, height), back = NewWorld(32, width, height);
     Copy(source, all, there, all);
     Copy(there, all, back, all);
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < width; ++x)
-        for (int i = 1; i < 4; ++i)
+        for (int i = 0; i < 4; ++i)
           EXPECT_NEAR(PixelAt(back, x, y)[i], TestPixel(x, y)[i], c.error)
               << "format " << c.format << " at " << x << ", " << y;
   }

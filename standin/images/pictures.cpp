@@ -5,15 +5,16 @@
 #include <vector>
 
 #include "standin/drawing/colour_tables.h"
+#include "standin/drawing/offscreens.h"
 #include "standin/drawing/picture_format.h"
 #include "standin/drawing/picture_recording.h"
-#include "standin/drawing/pixel_maps.h"
-#include "standin/drawing/pixel_rows.h"
+#include "standin/drawing/pixel_copying.h"
 #include "standin/drawing/shapes.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/images/single_images.h"
 #include "standin/memory/handles.h"
 #include "support/atoms.h"
+#include "support/scope_exit.h"
 
 namespace {
 
@@ -62,9 +63,8 @@ Status ReadImage(std::span<const u8> data, std::optional<StoredImage>* stored) {
   const i16 mode = reader.Big<i16>();
   const std::span<const u8> description = reader.Take(reader.Big<u32>());
   if (!reader.Ok() || description.size() < sizeof(ImageFormatDesc)) return kDamagedData;
-  HeapHandle copy(heap.NewHandle(description.size(), false));
+  HeapHandle copy = NewHeapHandle(description);
   if (!copy) return kOutOfMemory;
-  std::ranges::copy(description, heap.Contents(copy.get()).begin());
   const ImageFormatDesc& desc = DescriptionOf(copy.get());
   if (!IsPartOf(source, RectOfSize(desc.width, desc.height))) return kDamagedData;
   const ImageDescHandle handle = copy.get();
@@ -79,7 +79,7 @@ void DrawBits(const PixMap* bits, const Rect* source, const Rect* destination, i
               RegionHandle) {
   if (RecordPixels(*bits, *source, *destination, mode)) return;
   const PortState& port = PortOf(CurrentPort());
-  if (const Status status = CopyPixels(*bits, *source, port.pixels, *destination, &port.clip))
+  if (const Status status = CopyPixels(*bits, *source, port.pixels, *destination, &port.clip, mode))
     SetDrawError(status);
 }
 
@@ -95,16 +95,19 @@ void DrawCompressedImage(ImageSource image) {
 }
 
 void DrawPicture(PictureHandle picture, const Rect* rect) {
-  SetDrawError(kSuccess);
   const std::span<const u8> contents = heap.Contents(picture);
-  const std::vector<u8> bytes(contents.begin(), contents.end());  // procedures may move the handle
+  DrawPictureBytes(std::vector(contents.begin(), contents.end()), rect);  // the handle may move
+}
+
+void DrawPictureBytes(std::span<const u8> bytes, const Rect* rect) {
+  SetDrawError(kSuccess);
   if (bytes.size() < kPictureHeaderSize) {
     SetDrawError(kBadParameter);
     return;
   }
   const Rect frame = FrameOfPicture(bytes);
   const Rect destination = rect ? *rect : frame;
-  AtomWalker walker{std::span(bytes).subspan(kPictureHeaderSize)};
+  AtomWalker walker(bytes.subspan(kPictureHeaderSize));
   while (const auto atom = walker.Next()) {
     const DrawProcs* procs = PortOf(CurrentPort()).procs;
     Status status = kSuccess;
@@ -131,6 +134,25 @@ void DrawPicture(PictureHandle picture, const Rect* rect) {
     if (status) SetDrawError(status);
   }
   if (walker.Damaged()) SetDrawError(kDamagedData);
+}
+
+Status DrawPictureFrame(ImageDescHandle, std::span<const u8> frame, const PixMap& pixels) {
+  // A frame may hold compressed images, but none that is such a frame again: that has no end.
+  static bool drawing = false;
+  if (drawing) return kDamagedData;
+  OffscreenPort port(pixels.bounds);
+  port.state.pixels = pixels;
+  const RecordingPause pause;
+  const ScopeExit restore([outer = CurrentPort(), error = DrawError()] {
+    SetCurrentPort(outer);
+    SetDrawError(error);
+    drawing = false;
+  });
+  drawing = true;
+  SetCurrentPort(&port);
+  EraseRect(pixels.bounds);
+  DrawPictureBytes(frame, &pixels.bounds);
+  return DrawError();
 }
 
 Status CompressPicture(PictureHandle source, PictureHandle destination, i16 depth,

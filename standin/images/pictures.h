@@ -21,6 +21,10 @@ void DrawCompressedImage(ImageSource image);
 
 // Walks a picture; a status that a drawing procedure sets stands until the next picture.
 void DrawPicture(PictureHandle picture, const Rect* rect);
+void DrawPictureBytes(std::span<const u8> picture, const Rect* rect);
+
+// Decodes 'gfxp', a frame that is a picture: over all of the pixels, on white.
+Status DrawPictureFrame(ImageDescHandle, std::span<const u8> frame, const PixMap& pixels);
 
 // The picture with each of its images compressed.
 Status CompressPicture(PictureHandle source, PictureHandle destination, i16 depth,

@@ -1,6 +1,5 @@
-#include <algorithm>
-
 #include "host/images.h"
+#include "standin/images/effects.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/images/sequences.h"
 #include "standin/memory/objects.h"
@@ -37,24 +36,27 @@ Status CompressFrame(ImageSequence sequence, PixMapHandle source, const Rect* re
   return compression->CompressFrame(**source, rect, flags, data, size, similarity, completion);
 }
 
+Status NewDrawingSequence(ImageDescHandle description, const DecodingWishes& wishes,
+                          OwnedObject<DrawingSequence>& sequence) {
+  if (const Effect* effect = FindEffect(DescriptionOf(description).codecType)) {
+    if (IsEmpty(BoundsOf(description))) return kBadParameter;
+    sequence.reset(NewObject<EffectSequence>(*effect, BoundsOf(description)));
+    return sequence ? kSuccess : kOutOfMemory;
+  }
+  auto* decompression = NewObject<DecompressionSequence>(description, wishes);
+  sequence.reset(decompression);
+  return decompression ? decompression->decompressor.OpenStatus() : kOutOfMemory;
+}
+
 Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, Port port, Device,
                           const Rect* source, const Matrix* matrix, i16 mode, RegionHandle, u16,
                           u32 accuracy, Component codec) {
   *sequence = nullptr;
   if (!IsDescription(description)) return kBadParameter;
-  const ImageDescHandle copy = heap.NewHandle(heap.HandleSize(description), false);
-  if (!copy) return kOutOfMemory;
-  std::ranges::copy(heap.Contents(description), heap.Contents(copy).begin());
-
-  OwnedObject<DecompressionSequence> made(NewObject<DecompressionSequence>(copy, codec, accuracy));
-  if (!made) {
-    heap.ReleaseHandle(copy);
-    return kOutOfMemory;
-  }
-  if (made->decompressor.OpenStatus()) return made->decompressor.OpenStatus();
-  const ImageFormatDesc& desc = DescriptionOf(copy);
+  OwnedObject<DrawingSequence> made;
+  if (const Status status = NewDrawingSequence(description, {codec, accuracy}, made)) return status;
   made->port = port;
-  made->sourceRect = source ? *source : RectOfSize(desc.width, desc.height);
+  made->sourceRect = source ? *source : BoundsOf(description);
   made->destinationRect = made->sourceRect;
   if (matrix) MapRectByMatrix(matrix, &made->destinationRect);
   made->mode = mode;
@@ -62,11 +64,31 @@ Status BeginDecompression(ImageSequence* sequence, ImageDescHandle description, 
   return kSuccess;
 }
 
-Status DecompressFrame(ImageSequence sequence, const void* data, u32 size, u16, u16* outFlags,
-                       const CodecCompletionRecord* completion) {
+Status DecompressData(ImageSequence sequence, const void* data, u32 size, u16, u16* outFlags,
+                      const CodecCompletionRecord* completion, const FrameTimeRecord* time) {
+  auto* drawing = ObjectAs<DrawingSequence>(sequence);
+  if (!drawing || !drawing->port || (!data && size > 0)) return kBadParameter;
+  if (const Status status = drawing->Draw({static_cast<const u8*>(data), size}, time))
+    return status;
+  if (outFlags) *outFlags = 0;
+  if (completion && completion->proc)
+    completion->proc(kSuccess, CodecCompletionRecord::kAllDone, completion->refCon);
+  return kSuccess;
+}
+
+Status SetFlags(ImageSequence sequence, u32 flags, u32 mask) {
   auto* decompression = ObjectAs<DecompressionSequence>(sequence);
   if (!decompression) return kBadParameter;
-  return decompression->DecompressFrame(data, size, outFlags, completion);
+  if (mask & kSequenceDeinterlaces)
+    decompression->decompressor.SetDeinterlace(flags & kSequenceDeinterlaces);
+  return kSuccess;
+}
+
+Status CheckFrame(ImageSequence sequence, ImageDescHandle description, Bool8* same) {
+  auto* decompression = ObjectAs<DecompressionSequence>(sequence);
+  if (!decompression || !IsDescription(description)) return kBadParameter;
+  *same = decompression->decompressor.TreatsAlike(description);
+  return kSuccess;
 }
 
 }  // namespace
@@ -108,12 +130,14 @@ void ServeSequences(RoutineTable& host) {
                return BeginDecompression(sequence, description, port, device, source, matrix, mode,
                                          mask, flags, accuracy, codec);
              });
-  host.Serve(HostSequenceDecompressFrame, DecompressFrame);
-  host.Serve(HostSequenceDecompressData,
+  host.Serve(HostSequenceDecompressData, DecompressData);
+  host.Serve(HostSequenceDecompressFrame,
              [](ImageSequence sequence, const void* data, u32 size, u16 inFlags, u16* outFlags,
-                const CodecCompletionRecord* completion, const FrameTimeRecord*) {
-               return DecompressFrame(sequence, data, size, inFlags, outFlags, completion);
+                const CodecCompletionRecord* completion) {
+               return DecompressData(sequence, data, size, inFlags, outFlags, completion, nullptr);
              });
+  host.Serve(HostSequenceSetFlags, SetFlags);
+  host.Serve(HostSequenceFrameCheck, CheckFrame);
 
   host.Serve(StandInCompleteFramesLater, [](Bool8 on) { CompleteFramesLater(on != 0); });
   host.Serve(StandInLoadDataInPieces, [](Bool8 on) { LoadDataInPieces(on != 0); });

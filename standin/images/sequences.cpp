@@ -12,22 +12,29 @@ bool completeLater = false;
 
 void CompleteFramesLater(bool on) { completeLater = on; }
 
+Status CompressionSequence::Compress(const PixMap& source, const Rect* rect, u32 flags, void* data,
+                                     i32 bufferSize, FrameCompressor::Result& result) {
+  const bool keyFrame = !started || temporalQuality == 0 ||
+                        (flags & FrameCompressRequest::kForceKeyFrame) ||
+                        (keyFrameRate > 0 && framesSinceKey + 1 >= keyFrameRate);
+  const FrameCompressor::Output output{static_cast<u8*>(data),
+                                       bufferSize,
+                                       {},
+                                       progress,
+                                       dataRate.dataRate != 0 ? &dataRate : nullptr};
+  if (const Status status = compressor.Compress(source, rect, keyFrame, flags, output, &result))
+    return status;
+  started = true;
+  framesSinceKey = keyFrame ? 0 : framesSinceKey + 1;
+  return kSuccess;
+}
+
 Status CompressionSequence::CompressFrame(const PixMap& source, const Rect* rect, u32 flags,
                                           void* data, u32* size, u8* similarity,
                                           const CodecCompletionRecord* completion) {
   CompletePendingFrame();
-  const bool keyFrame = !started || temporalQuality == 0 ||
-                        (flags & FrameCompressRequest::kForceKeyFrame) ||
-                        (keyFrameRate > 0 && framesSinceKey + 1 >= keyFrameRate);
-
   FrameCompressor::Result result{};
-  if (const Status status = compressor.Compress(
-          source, rect, keyFrame, flags,
-          {static_cast<u8*>(data), 0, {}, progress, dataRate.dataRate != 0 ? &dataRate : nullptr},
-          &result))
-    return status;
-  started = true;
-  framesSinceKey = keyFrame ? 0 : framesSinceKey + 1;
+  if (const Status status = Compress(source, rect, flags, data, 0, result)) return status;
   if (size) *size = result.size;
   if (similarity) *similarity = result.similarity;
   if (completion && completion->proc) {
@@ -48,15 +55,6 @@ void CompressionSequence::CompletePendingFrame() {
   }
 }
 
-Status DecompressionSequence::DecompressFrame(const void* data, u32 size, u16* outFlags,
-                                              const CodecCompletionRecord* completion) {
-  if (!port) return kBadParameter;
-  if (const Status status =
-          decompressor.Decompress({static_cast<const u8*>(data), size}, MapOf(port), &sourceRect,
-                                  destinationRect, mode, nullptr))
-    return status;
-  if (outFlags) *outFlags = 0;
-  if (completion && completion->proc)
-    completion->proc(kSuccess, CodecCompletionRecord::kAllDone, completion->refCon);
-  return kSuccess;
+Status DecompressionSequence::Draw(std::span<const u8> data, const FrameTimeRecord*) {
+  return decompressor.Decompress(data, MapOf(port), &sourceRect, destinationRect, mode, nullptr);
 }

@@ -14,6 +14,10 @@ struct ImageSequenceRecord {
 struct CompressionSequence : ImageSequenceRecord {
   CompressionSequence(FourCC codecType, Component codec) : compressor(codecType, codec) {}
 
+  // Decides whether the frame is a key frame. A bufferSize of 0 says that any frame fits.
+  Status Compress(const PixMap& source, const Rect* rect, u32 flags, void* data, i32 bufferSize,
+                  FrameCompressor::Result& result);
+  // The same as clients ask for it.
   Status CompressFrame(const PixMap& source, const Rect* rect, u32 flags, void* data, u32* size,
                        u8* similarity, const CodecCompletionRecord* completion);
   void CompletePendingFrame();
@@ -26,19 +30,22 @@ struct CompressionSequence : ImageSequenceRecord {
   CodecCompletionRecord pendingCompletion{};
 };
 
-struct DecompressionSequence : ImageSequenceRecord {
-  DecompressionSequence(ImageDescHandle copy, Component codec, u32 accuracy)
-      : description(copy), decompressor(copy, codec, accuracy) {}
-  ~DecompressionSequence() override { heap.ReleaseHandle(description); }
+// One that draws a part of its pictures into a rectangle of a port.
+struct DrawingSequence : ImageSequenceRecord {
+  virtual Status Draw(std::span<const u8> data, const FrameTimeRecord* time) = 0;
 
-  Status DecompressFrame(const void* data, u32 size, u16* outFlags,
-                         const CodecCompletionRecord* completion);
-
-  ImageDescHandle description;
-  FrameDecompressor decompressor;
   Port port = nullptr;
   Rect sourceRect{}, destinationRect{};
   i16 mode = 0;
+};
+
+struct DecompressionSequence : DrawingSequence {
+  DecompressionSequence(ImageDescHandle description, const DecodingWishes& wishes)
+      : decompressor(HeapHandle(DuplicateHandle(description)), wishes) {}
+
+  Status Draw(std::span<const u8> data, const FrameTimeRecord*) override;
+
+  FrameDecompressor decompressor;
 };
 
 // From now on a frame with a completion procedure stays pending when it is compressed.

@@ -38,7 +38,7 @@ Status DecompressImage(std::span<const u8> data, ImageDescHandle description,
                        const PixMap& destination, const Rect* source, const Rect& destinationRect,
                        i16 mode, const Region* clip) {
   if (!IsDescription(description)) return kBadParameter;
-  FrameDecompressor decompressor(description, 0);
+  FrameDecompressor decompressor{HeapHandle(DuplicateHandle(description))};
   if (decompressor.OpenStatus()) return decompressor.OpenStatus();
   return decompressor.Decompress(data, destination, source, destinationRect, mode, clip);
 }

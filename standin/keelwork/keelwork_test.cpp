@@ -197,7 +197,6 @@ TEST_F(Keelwork, TheMainBundleIsAnApplicationOrAToolInIt) {
   const OwnedKW<KWDictionary> info(KWBundleInfoAtURL(outer.get()));
   EXPECT_EQ(KWDictionaryValue(info.get(), Constant("kKWBundleIdentifierKey")),
             Text("org.example.editor"));
-  StandInSetMainBundle(nullptr, nullptr, 0);
 }
 
 struct Ear {

@@ -20,3 +20,9 @@ Status SetContents(Handle handle, std::span<const u8> bytes) {
   std::ranges::copy(bytes, heap.Contents(handle).begin());
   return kSuccess;
 }
+
+HeapHandle NewHeapHandle(std::span<const u8> bytes) {
+  HeapHandle handle(heap.NewHandle(bytes.size(), false));
+  if (handle) std::ranges::copy(bytes, heap.Contents(handle.get()).begin());
+  return handle;
+}

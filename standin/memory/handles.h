@@ -18,3 +18,6 @@ Handle DuplicateHandle(Handle source);
 std::vector<u8> CopyOfContents(Handle handle);
 // Gives the handle the size of the bytes, which must not lie in a handle, and the bytes.
 Status SetContents(Handle handle, std::span<const u8> bytes);
+
+// With a copy of bytes that lie in no handle; null without memory.
+HeapHandle NewHeapHandle(std::span<const u8> bytes);

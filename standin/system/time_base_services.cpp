@@ -1,13 +1,9 @@
 #include "host/runtime_services.h"
 #include "standin/memory/objects.h"
 #include "standin/routine_table.h"
+#include "standin/system/time_base.h"
 
 // Nothing runs by a time base here, so it only keeps what it was told.
-struct TimeBaseRecord {
-  Fixed rate = 0;
-  TimeRecord time{};
-};
-
 void ServeTimeBases(RoutineTable& host) {
   host.Serve(HostTimeBaseCreate, [] { return NewObject<TimeBaseRecord>(); });
   host.Serve(HostTimeBaseSetRate, [](TimeBase timeBase, Fixed rate) {

@@ -2,7 +2,7 @@
 
 #include "host/sessions.h"
 #include "standin/images/compression_options.h"
-#include "standin/memory/objects.h"
+#include "standin/memory/counted_objects.h"
 #include "standin/routine_table.h"
 #include "standin/test_orders.h"
 
@@ -18,7 +18,7 @@ Status SetFlag(CompressionOptions options, u8 on) {
 
 }  // namespace
 
-void ServeSessions(RoutineTable& host) {
+void ServeCompressionOptions(RoutineTable& host) {
   host.Serve(HostCompressionOptionsNew, [](KWAllocator, CompressionOptions* options) -> Status {
     *options = NewObject<CompressionOptionsRecord>();
     return *options ? kSuccess : kOutOfMemory;
@@ -28,13 +28,13 @@ void ServeSessions(RoutineTable& host) {
   host.Serve(HostCompressionOptionsSetFlagB, SetFlag<'B   '>);
   host.Serve(HostCompressionOptionsSetFlagC, SetFlag<'C   '>);
   host.Serve(HostCompressionOptionsSetFlagD, SetFlag<'D   '>);
-  host.Serve(HostCompressionOptionsRelease, ReleaseCompressionOptions);
+  host.Serve(HostCompressionOptionsRelease, ReleaseObject<CompressionOptionsRecord>);
   host.Serve(HostMultiPassStorageNew,
              [](u32, const TmpdRecord* folder, u32, u32, MultiPassStorage* storage) -> Status {
                *storage = NewObject<MultiPassStorageRecord>(*folder);
                return *storage ? kSuccess : kOutOfMemory;
              });
-  host.Serve(HostMultiPassStorageRelease, ReleasePassStorage);
+  host.Serve(HostMultiPassStorageRelease, ReleaseObject<MultiPassStorageRecord>);
 
   host.Serve(StandInPassFolder, [](MultiPassStorage storage) -> const char* {
     return Alive(storage) ? storage->folder.path : nullptr;

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "standin/drawing/pixel_rows.h"
+
+// Finds the entry of a palette that comes nearest to a colour, the first of equally near ones. The
+// colour cube is cut into cells, and each learns at its first use which few entries can win in it.
+class PaletteSearch {
+ public:
+  explicit PaletteSearch(std::span<const Argb> colours);  // 1 to 256 of them
+
+  u8 NearestIndex(Argb colour);
+  Argb Nearest(Argb colour) { return colours_[NearestIndex(colour)]; }
+
+ private:
+  std::vector<u8> CandidatesAround(Argb colour) const;
+
+  Palette colours_;
+  std::vector<std::vector<u8>> cells_;
+};
+
+// Makes rows of a picture, from the top, of a palette's colours alone. What a pixel loses by that
+// goes to its neighbours to the right and below (Floyd and Steinberg, 1976).
+class Ditherer {
+ public:
+  explicit Ditherer(std::size_t width) : above_(width + 2), below_(width + 2) {}
+
+  void Dither(std::span<Argb> row, PaletteSearch& palette);
+
+ private:
+  struct Error {  // in sixteenths
+    int red = 0, green = 0, blue = 0;
+  };
+
+  std::vector<Error> above_, below_;  // with one more at each end
+};

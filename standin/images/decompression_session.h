@@ -1,0 +1,33 @@
+#pragma once
+
+#include "host/sessions.h"
+#include "standin/images/frame_decompressor.h"
+#include "standin/images/pixel_buffers.h"
+
+struct DecompressionOptionsRecord {
+  Status Set(FourCC propertyClass, FourCC id, u32 size, const void* value);
+
+  DecodingWishes wishes;
+  FourCC apertureMode = 0;
+};
+
+// A decompressor that gives each frame a pixel buffer of its own and hands that to a procedure.
+struct DecompressionSessionRecord {
+ public:
+  DecompressionSessionRecord(ImageDescHandle description, const DecompressionOptionsRecord& options,
+                             const DecodedFrameCallback& callback);
+  Status Begin(KWDictionary attributes);
+
+  // The client's procedure runs last, and may release the session.
+  Status Decode(std::span<const u8> data, const FrameTimeRecord* time, void* sourceRefCon);
+
+  bool deliversDamagedFrames = false;
+
+ private:
+  Aperture ApertureOfBuffers() const;
+
+  FrameDecompressor decompressor_;
+  FourCC apertureMode_;
+  DecodedFrameCallback callback_;
+  BufferAttributes attributes_;
+};
