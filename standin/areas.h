@@ -38,6 +38,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeMemory);
   AREA(ServeMenus);
   AREA(ServeMovieFiles);
+  AREA(ServeMovieDrawing);
   AREA(ServeMovieProperties);
   AREA(ServeMovies);
   AREA(ServeOffscreens);

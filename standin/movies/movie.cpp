@@ -63,12 +63,16 @@ bool IsSeen(const TrackRecord& track) { return IsEnabledWith(track, 'eyes'); }
 
 bool IsHeard(const TrackRecord& track) { return IsEnabledWith(track, 'ears'); }
 
+Rect RectOf(const TrackRecord& track) {
+  return {0, 0, Rounded(track.height), Rounded(track.width)};
+}
+
 Matrix DisplayMatrixOf(const TrackRecord& track) {
   return MatrixProduct(track.matrix, track.movie.matrix);
 }
 
 Rect BoxOf(const TrackRecord& track) {
-  Rect box{0, 0, Rounded(track.height), Rounded(track.width)};
+  Rect box = RectOf(track);
   const Matrix matrix = DisplayMatrixOf(track);
   MapRectByMatrix(&matrix, &box);
   return box;

@@ -5,6 +5,7 @@
 #include "standin/memory/objects.h"
 #include "standin/movies/edit_list.h"
 #include "standin/movies/media.h"
+#include "standin/movies/track_decoder.h"
 #include "standin/movies/user_data.h"
 #include "standin/system/fixed_point.h"
 
@@ -31,6 +32,7 @@ struct TrackRecord {
   bool silenced = false;
 
   OwnedObject<MediaRecord> media;  // null until it is made
+  TrackDecoder decoder;
 };
 
 struct MovieRecord {
@@ -49,7 +51,6 @@ struct MovieRecord {
 
   Port drawPort = nullptr;
   Device drawDevice = nullptr;
-  bool mustRedraw = true;  // a client asked for it, or chose another port
 
   HeapHandle defaultReference;
   FourCC defaultReferenceType = 0;
@@ -79,7 +80,8 @@ TrackRecord* TrackById(const MovieRecord& movie, i32 id);
 bool IsSeen(const TrackRecord& track);
 bool IsHeard(const TrackRecord& track);
 
-// From a track's rectangle (0, 0, width, height) to the movie's port, and where that puts it.
+Rect RectOf(const TrackRecord& track);  // (0, 0, width, height)
+// From that rectangle to the movie's port, and where that puts it.
 Matrix DisplayMatrixOf(const TrackRecord& track);
 Rect BoxOf(const TrackRecord& track);
 // Around the boxes of the tracks that are seen; empty without one.

@@ -91,12 +91,9 @@ void ServePlaying(MovieRoutines& movies, RoutineTable& host) {
   movies.Answer(HostMovieSetDrawTarget, [](MovieRecord& movie, Port port, Device device) {
     movie.drawPort = port;
     movie.drawDevice = device;
-    movie.mustRedraw = true;
   });
-  movies.Perform(HostMovieUpdate, [](MovieRecord& movie) {
-    movie.mustRedraw = true;
-    return kSuccess;
-  });
+  // A movie is drawn whole each time, so nothing needs to be marked.
+  movies.Perform(HostMovieUpdate, [](MovieRecord&) { return kSuccess; });
 }
 
 void ServeTrackList(MovieRoutines& movies) {

@@ -84,7 +84,7 @@ void ServeTimes(MovieRoutines& tracks, RoutineTable& host) {
 }
 
 void ServePicture(MovieRoutines& tracks, RoutineTable& host) {
-  tracks.Answer(HostTrackDo189, [](TrackRecord& track) { track.movie.mustRedraw = true; });
+  tracks.Answer(HostTrackDo189, [](TrackRecord&) {});  // as HostMovieUpdate
   tracks.Answer(HostTrackGetDimensions, [](TrackRecord& track, Fixed* width, Fixed* height) {
     Give(width, track.width);
     Give(height, track.height);
