@@ -9,5 +9,6 @@ int ListComponents(int count, char** arguments);
 int ConvertPicture(int count, char** arguments);
 int MakeMovie(int count, char** arguments);
 int DescribeMovie(int count, char** arguments);
+int ShowFrame(int count, char** arguments);
 int ShowDialog(int count, char** arguments);
 std::string DialogUsage();

@@ -25,6 +25,7 @@ const Command kCommands[] = {
      "uncompressed pictures and sound",
      MakeMovie},
     {"info", "lumetra info FILE\n    a line for the movie, and one for each track", DescribeMovie},
+    {"frame", "lumetra frame FILE SECONDS OUT.ppm\n    what a movie shows at that time", ShowFrame},
     {"dialog", DialogUsage(), ShowDialog},
 };
 

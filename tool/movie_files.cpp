@@ -37,6 +37,10 @@ std::string ReasonOf(Status status) {
       return "the movie is damaged";
     case kUnsupportedType:
       return "this kind of movie is not supported";
+    case kCodecCannotDo:
+      return "there is no codec for its pictures";
+    case kDamagedData:
+      return "a picture is damaged";
     default:
       return "status " + std::to_string(status);
   }

@@ -7,7 +7,7 @@
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
 
-// The commands `movie` and `info` as a person runs them.
+// The commands `movie`, `info` and `frame` as a person runs them.
 
 namespace {
 
@@ -53,6 +53,42 @@ TEST_F(MovieCommand, WritesWhatItReadAndInfoTellsIt) {
   const std::vector<u8> sound = file.Bytes(file.tracks[1]);
   EXPECT_EQ(std::string(sound.begin(), sound.end()), "abcdefghijkl");
   EXPECT_EQ(file.tracks[1].edits[0].duration * 44100, 3u * file.timeScale) << "no sound is cut off";
+}
+
+TEST_F(MovieCommand, PicturesComeOutOfFrameAsTheyWentIn) {
+  std::string pictures;
+  for (int i = 0; i < 29; ++i) pictures += " 0.ppm";
+  ASSERT_EQ(Run("movie a.mov --fps 100" + pictures + " 1.ppm").code, 0);
+  for (const auto& [seconds, number] : {std::pair("0.289", 0), {"0.29", 1}, {"0.3", 1}}) {
+    EXPECT_EQ(Run(std::string("frame a.mov ") + seconds + " out.ppm").output, "out.ppm: 5 x 3\n");
+    const std::vector<u8> rgb = TestPicture(5, 3, number), out = Read("out.ppm");
+    EXPECT_EQ(std::string(out.begin(), out.end()),
+              "P6\n5 3\n255\n" + std::string(rgb.begin(), rgb.end()));
+  }
+}
+
+TEST_F(MovieCommand, FrameSaysWhyItShowsNothing) {
+  OwnedMovie movie = NewTestMovie();
+  AddSoundTrack(movie.get(), TestTone(100));
+  SaveMovie(movie.get(), folder_ / "sound.mov");
+  AddTrackOf(movie.get(), 'vide', 1, TestImageDescription('none', 2, 2, 24), {{{1}}});
+  SaveMovie(movie.get(), folder_ / "foreign.mov");
+  movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  SaveMovie(movie.get(), folder_ / "cut.mov");
+  resize_file(folder_ / "cut.mov", file_size(folder_ / "cut.mov") - 1);
+
+  for (const auto& [arguments, reason] : {std::pair("cut.mov -1", "Usage"),
+                                          {"cut.mov 1s", "Usage"},
+                                          {"cut.mov 0.5", "ends before that time"},
+                                          {"cut.mov 0.39", "the file is cut short"},
+                                          {"sound.mov 0", "has no pictures"},
+                                          {"foreign.mov 0", "no codec for its pictures"}}) {
+    const auto [code, text] = Run(std::string("frame ") + arguments + " out.ppm");
+    EXPECT_NE(code, 0) << arguments;
+    EXPECT_NE(text.find(reason), std::string::npos) << arguments << ": " << text;
+  }
+  EXPECT_FALSE(exists(folder_ / "out.ppm"));
 }
 
 TEST_F(MovieCommand, KeepsFrameRatesExact) {
