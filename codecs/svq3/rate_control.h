@@ -1,0 +1,114 @@
+#pragma once
+
+#include <optional>
+
+#include "codecs/svq3/quantiser_tables.h"
+
+// Which frames are skipped, and the quantisers of the others. Amounts are in bits.
+namespace svq3 {
+
+struct RateRequest {
+  int quality = 0;   // 0 to 100; counts without a data rate
+  i32 dataRate = 0;  // bytes a second, or 0
+  f32 framesPerSecond = 10;
+  i32 keyFrameRate = 0;  // the distance that the caller means to keep, or 0; it places no key frame
+};
+
+struct MacroblockRate {
+  int quantiser;
+  int bitWeight;  // for the motion search
+};
+
+// The quantisers of a predicted picture.
+struct PicturePlan {
+  int quantiser = 0;
+  i64 target = 0;  // 0: all macroblocks get that quantiser
+  i64 excess = 0;  // of earlier pictures over their targets
+
+  bool Adaptive() const { return target != 0; }
+  // For macroblock `index` of `count`, after those before it have spent so much.
+  MacroblockRate At(int index, int count, i64 spent, int finest) const;
+};
+
+struct PictureAccount {
+  i64 bits = 0, macroblockBits = 0;  // with and without the slices' headers
+  f64 meanQuantiser = 0;             // as a decoder holds it
+  int lastQuantiser = 0;
+};
+
+// Codes a key picture again until its size is within a quarter of the target.
+class KeySizeSearch {
+ public:
+  KeySizeSearch(i64 target, int finest) : target_(target), finest_(finest), done_(target == 0) {}
+
+  // The quantiser to try next, if any.
+  std::optional<int> After(int quantiser, i64 bits);
+
+ private:
+  i64 target_;
+  int finest_, step_ = 0;
+  bool done_;
+};
+
+// Once predicted pictures are a second of bits behind, only every second frame is coded, and fewer
+// and fewer while that does not help.
+class FrameSkipper {
+ public:
+  bool Skips(i64 frameNumber, i64 target, f32 framesPerSecond);
+  void Credit(i64 bits) { credit_ += bits; }
+
+ private:
+  i64 credit_ = 0;
+  int period_ = 2;     // one in so many is coded
+  int countdown_ = 0;  // frames to skip before the period is looked at again
+};
+
+// A small value: an attempt at a frame works on a copy. A frame that is not skipped calls
+// BeginFrame, then the pair for its kind of picture.
+class RateControl {
+ public:
+  // The picture's size in whole macroblocks.
+  RateControl(int width, int height) : width_(width), height_(height) {}
+
+  // Skipped ones count.
+  i64 FramesDone() const { return frames_; }
+
+  // Changes nothing when it answers false.
+  bool SkipsFrame(const RateRequest& request);
+  void BeginFrame(const RateRequest& request, bool isKey);
+
+  PicturePlan PlanPredicted() const;
+  void EndPredicted(const PicturePlan& plan, const PictureAccount& account);
+
+  int BeginKey();
+  KeySizeSearch SizeSearch(int finest) const;
+  void EndKey(const PictureAccount& account);
+
+  // For a key picture in place of a predicted one.
+  int BeginCut();
+  void EndCut(const PictureAccount& account);
+
+ private:
+  bool Limited() const { return request_.dataRate > 0; }
+  int FirstQuantiser() const;
+  void AverageKeyQuantiser(int quantiser);
+  void AccountForKey(const PictureAccount& account, i64 mostRepayments);
+
+  int width_, height_;
+  RateRequest request_;
+  i64 frames_ = 0;
+  FrameSkipper skipper_;
+
+  i64 share_ = 0;       // of each frame in the data rate
+  i64 lastTarget_ = 0;  // of the last picture
+  i64 excess_ = 0;      // of the predicted pictures over their targets
+  i64 debt_ = 0;        // of the key pictures over their shares
+  i64 repayment_ = 0;   // which each predicted picture's target is lowered by while there is debt
+
+  int quantiser_ = 0;                // of this frame, until its picture has brought its own
+  int usual_ = 0, usualBefore_ = 0;  // quantiser of predicted pictures, now and a picture ago
+  bool afterKey_ = false;
+  i64 keyQuantiser_ = 0, keyFrames_ = 0;  // the average, and over how many
+};
+
+}  // namespace svq3

@@ -1,0 +1,214 @@
+#include <memory>
+
+#include "codecs/svq3/encoder.h"
+#include "codecs/video_request.h"
+#include "host/handle_bytes.h"
+#include "host/images.h"
+#include "runtime/codec_traits.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "support/byte_reader.h"
+#include "support/exported.h"
+#include "support/numbers.h"
+
+namespace svq3 {
+namespace {
+
+constexpr i16 kTraitsResource = -18194;
+constexpr FourCC kPlanarFormat = 'syuv';
+constexpr FourCC kExtensionType = 'SMI ', kHeaderTag = 'SEQH';
+constexpr u32 kBestQuality = 1023;
+constexpr i32 kUsualKeyFrameRate = 1000;
+
+struct Compressor {
+  Instance self;
+  Settings settings;
+  std::unique_ptr<Encoder> encoder;  // of the last pre-compress
+};
+
+ComponentResult Open(void*, Instance self) {
+  return NewInstanceRecord<Compressor>(self) ? kSuccess : kOutOfMemory;
+}
+
+ComponentResult Close(Compressor* compressor, Instance) { return FreeInstanceRecord(compressor); }
+
+ComponentResult GetCodecInfo(Compressor* compressor, CodecTraits* traits) {
+  return CopyCodecTraits(compressor->self, kTraitsResource, traits);
+}
+
+ComponentResult GetCompressionTime(Compressor*, PixMapHandle, const Rect*, i16, u32* spatialQuality,
+                                   u32* temporalQuality, u32* time) {
+  if (!spatialQuality || !temporalQuality) return kBadParameter;
+  *temporalQuality = kBestQuality;
+  if (time) *time = 0;
+  return kSuccess;
+}
+
+ComponentResult GetMaxCompressionSize(Compressor*, PixMapHandle, const Rect* rect, i16, u32,
+                                      u32* size) {
+  if (!rect || !size) return kBadParameter;
+  *size = Saturate<i32>(LargestFrame(rect->right - rect->left, rect->bottom - rect->top));
+  return kSuccess;
+}
+
+// ---- Settings ----------------------------------------------------------------------------------
+
+ComponentResult GetSettings(Compressor* compressor, Handle settings) {
+  if (!settings) return kBadParameter;
+  if (HostHandleSize(settings) < sizeof(Settings))
+    if (const Status status = HostHandleResize(settings, sizeof(Settings))) return status;
+  std::memcpy(*settings, &compressor->settings, sizeof(Settings));
+  return kSuccess;
+}
+
+// Whatever the handle holds, it brings the defaults back.
+ComponentResult SetSettings(Compressor* compressor, Handle) {
+  compressor->settings = {};
+  return kSuccess;
+}
+
+// ---- The beginning of a sequence ---------------------------------------------------------------
+
+Status AskForSource(FrameCompressRequest& request, int width, int height) {
+  const FourCC format = request.source.pixelFormat;
+  request.preferredFormat = IsPackedYuv(format) || format == kPlanarFormat ? format : 0;
+  const u32 depth = request.source.pixelSize;
+  if (depth != 24 && !(depth <= 32 && std::has_single_bit(depth))) return kDepthUnsupported;
+
+  BandCapabilities& capabilities = *request.capabilities;
+  capabilities.flags |= BandCapabilities::kSvq3Hint;
+  capabilities.wantedDepth = depth == 32 ? 32 : 24;
+  capabilities.bandHeight = static_cast<i16>(height);
+  capabilities.bandIncrement = 0;
+  capabilities.extraWidth = static_cast<i16>(width & 1);
+  capabilities.extraHeight = static_cast<i16>(height & 1);
+  return kSuccess;
+}
+
+// Extensions of that type may hold other things, which stay.
+Status RemoveSequenceHeader(ImageDescHandle description) {
+  i32 count = 0;
+  if (const Status status = HostImageDescCountExtensions(description, kExtensionType, &count))
+    return status;
+  for (i32 index = 1; index <= count; ++index) {
+    OwnedHandle data;
+    if (const Status status =
+            HostImageDescGetExtension(description, data.Out(), kExtensionType, index))
+      return status;
+    if (ByteReader(HandleBytes(data.Get())).Big<FourCC>() == kHeaderTag)
+      return HostImageDescRemoveExtension(description, kExtensionType, index);
+  }
+  return kSuccess;
+}
+
+Status StoreSequenceHeader(ImageDescHandle description, const SequenceHeader& header) {
+  const std::vector<u8> bytes = BytesOf(header);
+  std::vector<u8> extension(8 + bytes.size());
+  ByteWriter writer(extension);
+  writer.Big(kHeaderTag);
+  writer.Big(static_cast<u32>(bytes.size()));
+  writer.Bytes(bytes);
+  const OwnedHandle data = NewHandle(extension);
+  Status status = RemoveSequenceHeader(description);
+  if (status == kSuccess)
+    status = HostImageDescAddExtension(description, data.Get(), kExtensionType);
+  return status == kSuccess || status == kOutOfMemory ? status : kBadParameter;
+}
+
+// Without its header nobody could decode a sequence, so there is none after a failure.
+ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
+  compressor->encoder.reset();
+  const int width = DescriptionOf(request->description).width;
+  const int height = DescriptionOf(request->description).height;
+  if (const Status status = AskForSource(*request, width, height)) return status;
+  if (std::min(width, height) < 1 || std::max(width, height) > kLargestSize) return kBadParameter;
+
+  auto encoder = std::make_unique<Encoder>(width, height, compressor->settings);
+  if (const Status status = StoreSequenceHeader(request->description, encoder->Header()))
+    return status;
+  compressor->encoder = std::move(encoder);
+  return kSuccess;
+}
+
+// ---- Frames ------------------------------------------------------------------------------------
+
+// The chroma planes follow the luma, with half its row bytes.
+Status PlanesIn(const PixMap& map, int width, int height, Source& source) {
+  const auto [first, rowBytes] = RowsOf(map);
+  if (rowBytes < width) return kBadParameter;
+  const ConstSamples luma{first, rowBytes}, cb{luma.Row(height), rowBytes / 2};
+  source = ConstPicture{{luma, width, height},
+                        {cb, width / 2, height / 2},
+                        {cb.At(0, height / 2), width / 2, height / 2}};
+  return kSuccess;
+}
+
+Status SourceOf(const FrameCompressRequest& request, const SequenceHeader& sequence,
+                Source& source) {
+  const ImageFormatDesc& description = DescriptionOf(request.description);
+  const PixMap& map = request.source;
+  if (description.width != sequence.width || description.height != sequence.height ||
+      map.bounds.right - map.bounds.left < sequence.width ||
+      map.bounds.bottom - map.bounds.top < sequence.height)
+    return kBadParameter;
+  const FourCC format = FormatOf(map);
+  if (format == kPlanarFormat) return PlanesIn(map, sequence.width, sequence.height, source);
+  const bool isRgb = (format == 24 || format == 32) && map.pixelSize == static_cast<i16>(format);
+  if (!isRgb && !IsPackedYuv(format)) return kDepthUnsupported;
+  return SourcePixelsOf(request, source.emplace<macroblocks::SourcePixels>());
+}
+
+RateRequest RateOf(const FrameCompressRequest& request) {
+  RateRequest rate{.quality = static_cast<int>(
+                       (std::min(+request.spatialQuality, kBestQuality) * 100 + 512) >> 10),
+                   .keyFrameRate = kUsualKeyFrameRate};
+  if (const DataRateParams* limit = request.dataRate) {
+    rate.dataRate = limit->dataRate;
+    rate.keyFrameRate = Saturate<i32>(limit->keyFrameRate);
+    if (limit->frameDuration != 0)
+      rate.framesPerSecond = static_cast<f32>(1000.0 / limit->frameDuration);
+  }
+  return rate;
+}
+
+u8 SimilarityOf(FrameKind kind) {
+  if (kind == FrameKind::kSkipped) return kUnchangedSimilarity;
+  return kind == FrameKind::kKey ? kKeyFrameSimilarity : kPredictedSimilarity;
+}
+
+ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* request) {
+  if (!compressor->encoder) return kBadParameter;
+  Encoder& encoder = *compressor->encoder;
+  const SequenceHeader& sequence = encoder.Header();
+  FrameRequest frame{
+      .rate = RateOf(*request),
+      .forcesKeyFrame = request->temporalQuality == 0 ||
+                        (request->callerFlags & FrameCompressRequest::kForceKeyFrame),
+      .packetSize = request->packetSize,
+      .fast = (request->callerFlags & FrameCompressRequest::kFast) != 0};
+  if (const Status status = SourceOf(*request, sequence, frame.source)) return status;
+
+  const Progress progress = ProgressOf(*request);
+  progress.Open();
+  const auto room = static_cast<std::size_t>(LargestFrame(sequence.width, sequence.height));
+  CodedFrame coded;
+  if (const Status status =
+          encoder.Encode(frame, compressor->settings, BufferOf(*request, room), coded))
+    return status;
+  request->bufferSize = static_cast<i32>(coded.size);
+  ReportFrame(*request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
+  progress.Close();
+  return kSuccess;
+}
+
+using Selectors =
+    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00032005>, On<0, GetCodecInfo>,
+                  On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>, On<3, PreCompress>,
+                  On<4, BandCompress>, Accepted<7>, On<12, GetSettings>, On<13, SetSettings>>;
+
+}  // namespace
+}  // namespace svq3
+
+EXPORTED ComponentResult SMC_ComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return Dispatch<svq3::Selectors>(block, storage);
+}
