@@ -4,7 +4,7 @@
 #include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
-#include "host/atom_containers.h"
+#include "codecs/settings_container.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
@@ -12,7 +12,6 @@
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "runtime/property_table.h"
-#include "support/byte_order.h"
 #include "support/exported.h"
 #include "support/scope_exit.h"
 
@@ -111,34 +110,17 @@ ComponentResult SetProperty(Compressor* compressor, FourCC propertyClass, FourCC
 
 // ---- Settings ----------------------------------------------------------------------------------
 
-// An atom container with one byte for each setting.
 ComponentResult GetSettings(Compressor* compressor, Handle settings) {
-  if (!settings) return kBadParameter;
-  AtomContainer container = nullptr;
-  if (const Status status = HostAtomContainerCreate(&container)) return status;
-  const ScopeExit release([&] { HostAtomContainerRelease(container); });
-
-  const auto add = [&](FourCC type, u8 value) {
-    return HostAtomAddChild(container, 0, type, 1, 0, 1, &value);
-  };
-  if (const Status status = add('prog', compressor->flags.progressive)) return status;
-  if (const Status status = add('16x9', compressor->flags.wide)) return status;
-  if (const Status status = HostHandleResize(settings, 0)) return status;
-  return HostHandleAppendHandle(container, settings);
+  return WriteSettingsContainer(settings, SettingAtom<u8>{'prog', compressor->flags.progressive},
+                                SettingAtom<u8>{'16x9', compressor->flags.wide});
 }
 
 ComponentResult SetSettings(Compressor* compressor, Handle settings) {
-  const u32 size = settings ? HostHandleSize(settings) : 0;
-  if (size == 0) return kSuccess;
-  constexpr u32 kRootType = 16;
-  if (size < kRootType + 4 || LoadBig<FourCC>(static_cast<u8*>(*settings) + kRootType) != 'sean')
-    return kBadParameter;
+  if (HandleBytes(settings).empty()) return kSuccess;
+  if (!IsSettingsContainer(settings)) return kBadParameter;
 
   const auto read = [&](FourCC type, bool& setting) {
-    const Atom atom = HostAtomNthChildOfType(settings, 0, type, 1);
-    u8 value;
-    if (atom != 0 && HostAtomReadDataInto(settings, atom, 0, 1, &value) == kSuccess && value <= 1)
-      setting = value;
+    if (const auto value = ReadSetting<u8>(settings, type); value && *value <= 1) setting = *value;
   };
   read('prog', compressor->flags.progressive);
   read('16x9', compressor->flags.wide);
