@@ -14,11 +14,6 @@ using macroblocks::Pattern;
 
 constexpr int kInterBonus = 16;  // intra must be that much less active to win
 
-ConstSamples LumaAt(const ConstPlane& plane, Place place, MotionVector vector = {}) {
-  return plane.At(place.column * kMacroblockSize + vector.x,
-                  place.row * kMacroblockSize + vector.y);
-}
-
 template <Pattern Kind, int SampleCount>
 u16 MeanDeviation(ConstSamples block) {
   const int mean = macroblocks::BlockSum<16, 16, Kind>(block) / SampleCount;
@@ -35,7 +30,7 @@ u16 InterActivity(ConstSamples block, ConstSamples prediction) {
 }  // namespace
 
 void PlanIntraPicture(const ConstPlane& source, bool fast, PicturePlan& plan) {
-  ForEachPlace({{source.width, source.height}}, [&](Place place) {
+  ForEachPlace(Size{source.width, source.height}, [&](Place place) {
     const ConstSamples block = LumaAt(source, place);
     const u16 activity = fast ? MeanDeviation<Pattern::kQuarter, 64>(block)
                               : MeanDeviation<Pattern::kAll, 256>(block);
@@ -49,7 +44,7 @@ int PlanPrediction(const ConstPlane& source, const ConstPlane& reference,
   FindMotion(source, reference, vectors);
 
   int betterIntra = 0;
-  ForEachPlace({{source.width, source.height}}, [&](Place place) {
+  ForEachPlace(Size{source.width, source.height}, [&](Place place) {
     const MotionVector vector = vectors[place];
     const u16 activity = InterActivity(LumaAt(source, place), LumaAt(reference, place, vector));
     if (plan[place].activity < activity - kInterBonus)

@@ -1,28 +1,14 @@
 #include "codecs/h261/codes.h"
 
-#include <gtest/gtest.h>
-
 #include "codecs/h261/reference_codes_testing.h"
+#include "codecs/macroblocks/read_back_testing.h"
 
 namespace h261 {
 namespace {
 
 namespace standard = reference::h261;
-
-// Hands the code to `read`, which must take all of it.
-template <class Read>
-auto ReadBack(BitCode code, Read read) {
-  std::array<u8, 4> bytes;
-  StoreBig(bytes.data(), code.bits << (32 - code.length));
-  reference::Bits bits(bytes);
-  const auto event = read(bits);
-  EXPECT_EQ(bits.Position(), static_cast<int>(code.length));
-  return event;
-}
-
-int EventOf(const reference::Codes<int>& table, BitCode code) {
-  return ReadBack(code, [&](reference::Bits& bits) { return table.Read(bits); });
-}
+using macroblocks::EventOf;
+using macroblocks::ReadBack;
 
 TEST(H261Codes, AddressesVectorsAndPatternsAreThoseOfTheStandard) {
   for (int distance = 1; distance <= 33; ++distance)

@@ -14,14 +14,12 @@ using macroblocks::QuantiserModel;
 constexpr i32 kOpeningKeyFrames = 5;
 constexpr int kIntraPercentOfCut = 33;
 
-// What the source does not cover is as black as an intra block can be: it never changes.
-void Blank(const Picture& picture) {
-  Fill(picture.luma, picture.luma.width, picture.luma.height, 1);
-  for (const macroblocks::Plane& chroma : {picture.cb, picture.cr})
-    Fill(chroma, chroma.width, chroma.height, macroblocks::kGray);
-}
-
 }  // namespace
+
+int FixedQuantiser(u32 spatialQuality, bool intra) {
+  const int quantiser = macroblocks::QuantiserOfQuality(spatialQuality);
+  return intra ? std::max(quantiser / 3, macroblocks::kFinestQuantiser) : quantiser;
+}
 
 // One frame on its way. It changes nothing of the encoder that the next frame would read.
 class Encoder::FrameCoder {
@@ -60,9 +58,7 @@ class Encoder::FrameCoder {
   }
 
   void TakeSource() {
-    if (request_.source.width < format_.width || request_.source.height < format_.height)
-      Blank(source_);
-    ConvertSource(request_.source, source_);
+    ConvertSourceOnBlack(request_.source, source_);
     PlanIntraPicture(source_.luma, request_.fast, plan_);
   }
 
@@ -122,7 +118,7 @@ class Encoder::FrameCoder {
   bool CodeToFit(int finestQuantiser, const std::optional<QuantiserModel>& model) {
     while (!CodePicture(finestQuantiser, model)) {
       if (finestQuantiser == kCoarsestQuantiser) return false;
-      finestQuantiser = std::min(finestQuantiser * 3 / 2 + 1, kCoarsestQuantiser);
+      finestQuantiser = macroblocks::CoarserByHalf(finestQuantiser);
     }
     return true;
   }

@@ -1,35 +1,24 @@
 #pragma once
 
-#include <optional>
-
 #include "codecs/h261/analysis.h"
-#include "codecs/h261/rate_control.h"
+#include "codecs/macroblocks/frame_request.h"
 #include "codecs/macroblocks/quantiser_model.h"
-#include "codecs/macroblocks/source_pixels.h"
 #include "support/status.h"
 
 // The road of a frame: it is converted (macroblocks/source_conversion.h), each macroblock gets its
-// prediction (analysis.h, motion_search.h), the picture gets its bits (rate_control.h), and
-// picture_coder.h goes through the macroblocks: loop_filter.h, macroblocks/residual.h, syntax.h.
+// prediction (analysis.h, motion_search.h), the picture gets its bits (macroblocks/rate_buffer.h),
+// and picture_coder.h goes through the macroblocks: loop_filter.h, macroblocks/residual.h,
+// syntax.h.
 namespace h261 {
 
-struct FrameRequest {
-  macroblocks::SourcePixels source = {};  // goes into the picture's top left corner
-  i32 number = 0;  // the last one again takes that frame's place; a lower one makes a key frame
-  u32 spatialQuality = 0;
-  std::optional<DataRate> dataRate = {};  // takes the quality's place
-  u32 keyFrameRate = 0;
-  bool wantsKeyFrame = false;  // counts only without a key-frame rate; the data rate may refuse it
-  bool forcesKeyFrame = false;
-  bool fast = false;
-};
+using macroblocks::CodedFrame;
+using macroblocks::DataRate;
+using macroblocks::FrameKind;
+using macroblocks::FrameRequest;
+using macroblocks::RateBuffer;
 
-enum class FrameKind { kKey, kPredicted, kEmpty };
-
-struct CodedFrame {
-  FrameKind kind = FrameKind::kEmpty;
-  std::size_t size = 0;
-};
+// Without a data rate. Pictures are predicted from an intra one, so that gets a third.
+int FixedQuantiser(u32 spatialQuality, bool intra);
 
 // One sequence. It is of fixed size, too large for a stack, and allocates nothing.
 class Encoder {
@@ -39,6 +28,7 @@ class Encoder {
 
   PictureFormat Format() const { return format_; }
 
+  // A data rate takes the place of the quality. A number below the last makes a key frame.
   // A picture that does not fit is coded again with coarser quantisers. When the coarsest fail, the
   // answer is kBufferTooSmall and the sequence is as it was before.
   Status Encode(const FrameRequest& request, std::span<u8> destination, CodedFrame& coded);

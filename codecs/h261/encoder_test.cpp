@@ -8,6 +8,7 @@
 
 #include "codecs/h261/reference_decoder_testing.h"
 #include "codecs/macroblocks/pictures_testing.h"
+#include "codecs/macroblocks/read_back_testing.h"
 #include "support/cpu.h"
 
 namespace h261 {
@@ -88,6 +89,14 @@ TEST(H261Encoder, WritesAKnownPicture) {
   EXPECT_EQ(crc32(0, bytes.data(), 3264), 0xfe416ef4);
 }
 
+TEST(H261Encoder, IntraPicturesGetAThirdOfTheFixedQuantiser) {
+  for (const auto& [quality, predicted, intra] :
+       {std::tuple{0u, 31, 10}, {512, 8, 2}, {730, 5, 1}, {1024, 1, 1}}) {
+    EXPECT_EQ(FixedQuantiser(quality, false), predicted);
+    EXPECT_EQ(FixedQuantiser(quality, true), intra);
+  }
+}
+
 struct FilmCase {
   const char* name;
   PictureFormat format;
@@ -153,15 +162,7 @@ TEST(H261Encoder, ADecoderWithTheExactTransformStaysClose) {
   reference::h261::Decoder exact;
   for (int n = 0; n <= 8; ++n) {
     ASSERT_EQ(sequence.Put(Film(kWidth, kHeight, n)), n == 0 ? 'K' : 'P');
-    const reference::Planes& planes = exact.Decode(sequence.bytes).planes;
-    for (int p = 0; p < 3; ++p) {
-      const reference::Plane& own = sequence.picture.planes[p];
-      if (n == 0)
-        EXPECT_TRUE(std::ranges::equal(planes[p].samples, own.samples,
-                                       [](int a, int b) { return std::abs(a - b) <= 1; }));
-      else
-        EXPECT_LT(macroblocks::MeanSquareDifference(planes[p], own), 0.1 * n);
-    }
+    macroblocks::ExpectLittleDrift(exact.Decode(sequence.bytes).planes, sequence.picture.planes, n);
   }
 }
 

@@ -1,7 +1,7 @@
 #include "codecs/band_decompressor.h"
 #include "codecs/block_store.h"
+#include "codecs/frame_exchange.h"
 #include "codecs/h261/encoder.h"
-#include "codecs/video_request.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"
 #include "support/numbers.h"
@@ -10,7 +10,6 @@ namespace h261 {
 namespace {
 
 constexpr i16 kTraitsResource = -19090;
-constexpr u32 kPredictedTemporalQuality = 512;
 
 // Stands on the base image codec as the decompressors do.
 struct Compressor : BandDecompressor {
@@ -60,8 +59,7 @@ void AskForSource(FrameCompressRequest& request, Size source) {
 
 // A source for the same picture format goes on with the sequence.
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
-  const ImageFormatDesc& description = DescriptionOf(request->description);
-  const Size source{description.width, description.height};
+  const Size source = DescribedSize(*request);
   if (source.width < 1 || source.height < 1) return kBadParameter;
   AskForSource(*request, source);
 
@@ -69,27 +67,6 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   if (encoder && encoder->Format() != FormatFor(source)) encoder.reset();
   if (!encoder) encoder = NewStored<Encoder>(FormatFor(source));
   return encoder ? kSuccess : kOutOfMemory;
-}
-
-FrameRequest FrameOf(const FrameCompressRequest& request, const macroblocks::SourcePixels& source) {
-  FrameRequest frame{
-      .source = source,
-      .number = request.frameNumber,
-      .spatialQuality = request.spatialQuality,
-      .wantsKeyFrame = request.temporalQuality == 0,
-      .forcesKeyFrame = (request.callerFlags & FrameCompressRequest::kForceKeyFrame) != 0,
-      .fast = (request.callerFlags & FrameCompressRequest::kFast) != 0};
-  if (const DataRateParams* limit = request.dataRate) {
-    frame.keyFrameRate = limit->keyFrameRate;
-    if (limit->dataRate > 0 && limit->frameDuration > 0)
-      frame.dataRate = {limit->dataRate * 8.0, limit->frameDuration / 1000.0};
-  }
-  return frame;
-}
-
-u8 SimilarityOf(FrameKind kind) {
-  if (kind == FrameKind::kKey) return kKeyFrameSimilarity;
-  return kind == FrameKind::kPredicted ? kPredictedSimilarity : kUnchangedSimilarity;
 }
 
 Status Compress(Encoder& encoder, FrameCompressRequest& request) {
@@ -101,8 +78,7 @@ Status Compress(Encoder& encoder, FrameCompressRequest& request) {
   const std::span<u8> buffer = BufferOf(request, LargestFrame({source.width, source.height}));
   CodedFrame coded;
   if (const Status status = encoder.Encode(FrameOf(request, source), buffer, coded)) return status;
-  request.temporalQuality = coded.kind == FrameKind::kKey ? 0 : kPredictedTemporalQuality;
-  ReportFrame(request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
+  ReportCodedFrame(request, coded);
   return kSuccess;
 }
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <algorithm>
-
-#include "codecs/macroblocks/picture.h"
+#include "codecs/macroblocks/grid.h"
 
 // The two pictures of ITU-T H.261, and the order in which their macroblocks are sent: by groups of
 // blocks (GOBs) of 11 x 3, which lie two abreast in the larger picture.
@@ -10,28 +8,16 @@ namespace h261 {
 
 using macroblocks::ConstPicture;
 using macroblocks::kMacroblockSize;
+using macroblocks::MacroblockMap;
 using macroblocks::MotionVector;
 using macroblocks::Picture;
+using macroblocks::Place;
+using macroblocks::Size;
 
 constexpr int kGobColumns = 11, kGobRows = 3, kMacroblocksInGob = kGobColumns * kGobRows;
 
-struct Size {
-  int width, height;
-
-  constexpr bool Holds(Size other) const { return other.width <= width && other.height <= height; }
-  bool operator==(const Size&) const = default;
-};
-
-struct Place {
-  int column, row;
-};
-
 struct PictureFormat : Size {
   constexpr bool IsCif() const { return Columns() > kGobColumns; }
-  constexpr int Columns() const { return width / kMacroblockSize; }
-  constexpr int Rows() const { return height / kMacroblockSize; }
-  constexpr int LumaSamples() const { return width * height; }
-  constexpr int MacroblockCount() const { return Columns() * Rows(); }
   constexpr int GobCount() const { return MacroblockCount() / kMacroblocksInGob; }
   constexpr macroblocks::PictureLayout Layout() const { return {width, height}; }
 
@@ -45,33 +31,13 @@ struct PictureFormat : Size {
   }
 };
 
-constexpr PictureFormat kQcif{{176, 144}}, kCif{{352, 288}};
+constexpr PictureFormat kQcif{macroblocks::kQcifSize}, kCif{macroblocks::kCifSize};
 
 constexpr PictureFormat FormatFor(Size source) { return kQcif.Holds(source) ? kQcif : kCif; }
 
 // What a source must be scaled to, keeping its shape; itself when a picture holds it.
 constexpr Size FittedSize(Size source) {
-  if (kCif.Holds(source)) return source;
-  const int width = source.width * kCif.height / source.height;
-  if (width <= kCif.width) return {std::max(width, 1), kCif.height};
-  return {kCif.width, std::max(source.height * kCif.width / source.width, 1)};
-}
-
-// One value for each macroblock of either picture.
-template <class Value>
-class MacroblockMap {
- public:
-  Value& operator[](Place place) { return values_[place.row][place.column]; }
-  const Value& operator[](Place place) const { return values_[place.row][place.column]; }
-
- private:
-  Value values_[kCif.Rows()][kCif.Columns()] = {};
-};
-
-template <class Action>
-void ForEachPlace(PictureFormat format, Action action) {
-  for (int row = 0; row < format.Rows(); ++row)
-    for (int column = 0; column < format.Columns(); ++column) action(Place{column, row});
+  return kCif.Holds(source) ? source : ScaledInto(kCif, source);
 }
 
 }  // namespace h261

@@ -13,17 +13,7 @@ using macroblocks::QuantisedBlock;
 constexpr int kQuantiserBits = 5;
 constexpr BitCode kNoExtraInformation{0, 1};  // PEI, GEI
 
-// CoefficientCode by run and by the level's byte, so that the inner loop has no branch. The length
-// is in the low byte, the bits above it.
-constexpr auto kPackedCodes = [] {
-  std::array<std::array<u32, 256>, 64> packed{};
-  for (u32 run = 0; run < packed.size(); ++run)
-    for (int byte = 1; byte < 256; ++byte) {
-      const BitCode code = CoefficientCode(run, static_cast<i8>(byte));
-      packed[run][byte] = code.bits << 8 | code.length;
-    }
-  return packed;
-}();
+constexpr macroblocks::RunLevelCodes kPackedCodes(CoefficientCode);
 
 [[gnu::always_inline]] inline void PutBlock(BitWriter& writer, const QuantisedBlock& block,
                                             bool intra) {
@@ -36,8 +26,7 @@ constexpr auto kPackedCodes = [] {
   }
   for (; rest != 0; rest &= rest - 1) {
     const unsigned at = std::countr_zero(rest);
-    const u32 packed = kPackedCodes[at - next][static_cast<u8>(block.levels[at])];
-    writer.Put({packed >> 8, packed & 0xFF});
+    writer.Put(kPackedCodes.Of(at - next, block.levels[at]));
     next = at + 1;
   }
   writer.Put(kEndOfBlock);

@@ -55,4 +55,25 @@ constexpr std::array<BitCode, Count> CodesInOrder(std::initializer_list<CountOfL
   return codes;
 }
 
+// The whole code of every run of zeros with the level behind it, worked out beforehand so that the
+// inner loop has no branch. No code is longer than 24 bits.
+class RunLevelCodes {
+ public:
+  constexpr explicit RunLevelCodes(BitCode (*codeOf)(u32 run, int level)) {
+    for (u32 run = 0; run < 64; ++run)
+      for (int byte = 1; byte < 256; ++byte) {
+        const BitCode code = codeOf(run, static_cast<i8>(byte));
+        packed_[run][byte] = code.bits << 8 | code.length;
+      }
+  }
+
+  BitCode Of(u32 run, i8 level) const {
+    const u32 packed = packed_[run][static_cast<u8>(level)];
+    return {packed >> 8, packed & 0xFF};
+  }
+
+ private:
+  u32 packed_[64][256] = {};
+};
+
 }  // namespace macroblocks

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "codecs/macroblocks/dct.h"
 
 // Levels as H.261 and H.263 both have them.
@@ -10,6 +12,11 @@ constexpr int kLargestLevel = 127;
 
 // The quantiser that a spatial quality of 0 to 1024 asks for: 31 at 0, 8 at 512, 1 at the top.
 int QuantiserOfQuality(u32 quality);
+
+// The one to try next when a picture has come out too large for its buffer.
+constexpr int CoarserByHalf(int quantiser) {
+  return std::min(quantiser * 3 / 2 + 1, kCoarsestQuantiser);
+}
 
 // A level L that is not 0 stands for 2 quantiser x |L| + this, with the sign of L.
 constexpr int LevelOffset(int quantiser) { return (quantiser - 1) | 1; }

@@ -147,4 +147,13 @@ void ConvertSource(const SourcePixels& source, const Picture& picture) {
   PadWithGray(picture.cr, chromaWidth, chromaHeight, kBlockSize);
 }
 
+void ConvertSourceOnBlack(const SourcePixels& source, const Picture& picture) {
+  if (source.width < picture.luma.width || source.height < picture.luma.height) {
+    Fill(picture.luma, picture.luma.width, picture.luma.height, 1);
+    for (const Plane& chroma : {picture.cb, picture.cr})
+      Fill(chroma, chroma.width, chroma.height, kGray);
+  }
+  ConvertSource(source, picture);
+}
+
 }  // namespace macroblocks

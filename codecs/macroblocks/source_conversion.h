@@ -12,4 +12,8 @@ constexpr u8 kGray = 128;
 // twice; the rest of its macroblocks is gray. RGB becomes ITU-R BT.601 in full range.
 void ConvertSource(const SourcePixels& source, const Picture& picture);
 
+// The same, and the other macroblocks become as black as an intra block can be: once coded, they
+// never change.
+void ConvertSourceOnBlack(const SourcePixels& source, const Picture& picture);
+
 }  // namespace macroblocks

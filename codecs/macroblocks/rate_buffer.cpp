@@ -1,11 +1,9 @@
-#include "codecs/h261/rate_control.h"
+#include "codecs/macroblocks/rate_buffer.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "codecs/macroblocks/quantiser.h"
-
-namespace h261 {
+namespace macroblocks {
 namespace {
 
 constexpr f64 kIdealFullness = 0.1;
@@ -15,11 +13,6 @@ constexpr f64 kIntraBitsPerSample = 8;  // but no more than this
 f64 RoundedFrames(f64 frames) { return std::max(std::floor(frames + 0.5), 1.0); }
 
 }  // namespace
-
-int FixedQuantiser(u32 spatialQuality, bool intra) {
-  const int quantiser = macroblocks::QuantiserOfQuality(spatialQuality);
-  return intra ? std::max(quantiser / 3, macroblocks::kFinestQuantiser) : quantiser;
-}
 
 f64 DataRate::BitsPerFrame() const {
   return std::max(std::trunc(bitsPerSecond * frameSeconds), 1.0);
@@ -69,4 +62,4 @@ void RateBuffer::Count(DataRate rate, f64 bits, bool fast) {
   fullness_ = std::max(std::trunc((sending - creditSeconds_) * rate.bitsPerSecond), 0.0);
 }
 
-}  // namespace h261
+}  // namespace macroblocks

@@ -1,22 +1,14 @@
-#include "codecs/h261/rate_control.h"
+#include "codecs/macroblocks/rate_buffer.h"
 
 #include <gtest/gtest.h>
 
-namespace h261 {
+namespace macroblocks {
 namespace {
 
 constexpr DataRate kRate{8000, 0.125};  // 1000 bits a frame
 constexpr int kSamples = 25344;
 
-TEST(H261Rate, IntraPicturesGetAThirdOfTheFixedQuantiser) {
-  for (const auto& [quality, predicted, intra] :
-       {std::tuple{0u, 31, 10}, {512, 8, 2}, {730, 5, 1}, {1024, 1, 1}}) {
-    EXPECT_EQ(FixedQuantiser(quality, false), predicted);
-    EXPECT_EQ(FixedQuantiser(quality, true), intra);
-  }
-}
-
-TEST(H261Rate, StartsUpOnThreeSecondsOfCredit) {
+TEST(RateBuffer, StartsUpOnThreeSecondsOfCredit) {
   RateBuffer buffer;
   EXPECT_EQ(buffer.Target(kRate, false, kSamples), 1000);
   EXPECT_EQ(buffer.Target(kRate, true, kSamples), 8000);
@@ -33,7 +25,7 @@ TEST(H261Rate, StartsUpOnThreeSecondsOfCredit) {
   EXPECT_EQ(fast.Target(kRate, true, kSamples), 4000);
 }
 
-TEST(H261Rate, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
+TEST(RateBuffer, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
   RateBuffer buffer;
   for (int frame = 0; frame < 10; ++frame) buffer.Count(kRate, frame < 9 ? 2000 : 10000, false);
   // 4000 of 10000 bits
@@ -57,4 +49,4 @@ TEST(H261Rate, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
 }
 
 }  // namespace
-}  // namespace h261
+}  // namespace macroblocks

@@ -2,10 +2,7 @@
 
 #include "support/types.h"
 
-namespace h261 {
-
-// Without a data rate. Pictures are predicted from an intra one, so that gets a third.
-int FixedQuantiser(u32 spatialQuality, bool intra);
+namespace macroblocks {
 
 struct DataRate {
   f64 bitsPerSecond, frameSeconds;  // both above 0
@@ -19,6 +16,8 @@ struct DataRate {
 // with its bits and each frame drains by its share.
 class RateBuffer {
  public:
+  bool StartingUp() const { return startingUp_; }
+
   // False when the frame is better left empty without trying.
   bool HasRoom(DataRate rate) const;
   // The bits that a picture should come to.
@@ -37,4 +36,4 @@ class RateBuffer {
   f64 size_ = 0, fullness_ = 0;
 };
 
-}  // namespace h261
+}  // namespace macroblocks

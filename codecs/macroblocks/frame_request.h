@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+
+#include "codecs/macroblocks/rate_buffer.h"
+#include "codecs/macroblocks/source_pixels.h"
+
+// What the encoders of H.261 and H.263 are asked, and what they answer.
+namespace macroblocks {
+
+struct FrameRequest {
+  SourcePixels source = {};  // goes into the picture's top left corner
+  i32 number = 0;            // the last one again takes that frame's place
+  u32 spatialQuality = 0;
+  std::optional<DataRate> dataRate = {};
+  u32 milliseconds = 0;  // how long the frame lasts, known at times without a data rate too
+  u32 keyFrameRate = 0;
+  bool wantsKeyFrame = false;  // a key-frame rate may overrule it, and a data rate refuse it
+  bool forcesKeyFrame = false;
+  bool fast = false;
+};
+
+enum class FrameKind { kKey, kPredicted, kEmpty };
+
+struct CodedFrame {
+  FrameKind kind = FrameKind::kEmpty;
+  std::size_t size = 0;
+};
+
+}  // namespace macroblocks
