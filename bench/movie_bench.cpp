@@ -8,6 +8,9 @@
 // Movies of more and more samples, each of another size than the one before: the time a sample
 // (items a second) must not grow with their number. The yardstick copies the file's bytes in
 // memory.
+//
+// From about 30 MB on the C library takes fresh pages for each run; MALLOC_MMAP_MAX_=0 and
+// MALLOC_TRIM_THRESHOLD_=2000000000 in the environment show the times without that.
 
 namespace {
 

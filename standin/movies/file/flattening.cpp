@@ -38,7 +38,10 @@ void CutIntoPieces(const StoredRuns& runs, i32 timeScale, std::size_t track,
 Status FlatFile::Plan(const MovieRecord& movie, PacketSizer sizer) {
   std::vector<StoredRuns> samples;
   if (const Status status = StoreSamples(movie, sizer, samples)) return status;
+  std::size_t runCount = 0;
+  for (const StoredRuns& runs : samples) runCount += runs.size();
   std::vector<Piece> pieces;
+  pieces.reserve(runCount);
   for (std::size_t track = 0; track < samples.size(); ++track) {
     const MediaRecord* media = movie.tracks[track]->media.get();
     if (!media) continue;

@@ -68,6 +68,15 @@ class Sizes {
 
   u32 Count() const { return count_; }
 
+  // How many stretches of one size there are: nearly the number of runs, where that is large.
+  std::size_t Stretches() const {
+    Sizes rest = *this;
+    std::size_t stretches = 0;
+    for (u32 left = count_, samples; (samples = left) > 0; left -= samples, ++stretches)
+      rest.Take(samples);
+    return stretches;
+  }
+
   // Takes up to that many samples of one size, and leaves their number in `samples`.
   u32 Take(u32& samples) {
     if (common_ != 0) return common_;
@@ -124,6 +133,7 @@ void ReadSampleTables(const Children& tables, MediaRecord& media) {
   Chunks chunks(tables);
 
   std::vector<SampleRun> runs;
+  runs.reserve(sizes.Stretches() * 9 / 8);
   Chunk rest;  // of the current chunk
   for (u32 done = 0; done < sizes.Count();) {
     while (rest.samples == 0) rest = chunks.Next();
