@@ -77,7 +77,7 @@ COMPONENT_CALL(114, CallDataHandlerReserveSpace64,
 // Writes the movie header at the end of the file and closes its media data. When the file begins
 // with a header of 48 bytes ('wide' at 36, 0 at 40, 'mdat' at 44), the u32 at 40 becomes the number
 // of bytes from there to the movie header; from 4 GB on, 32 to 47 become u32 1, 'mdat' and the u64
-// number from 32.
+// number from 32. The file is open for writing, and holds all the samples (else -2012).
 COMPONENT_CALL(115, CallDataHandlerStoreMovie,
                ComponentResult(Instance handler, Movie movie, u32 flags));
 // The MIME type of the data, in a 256-byte length-prefixed buffer; an error = none.

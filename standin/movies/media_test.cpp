@@ -1,5 +1,3 @@
-#include <numeric>
-
 #include "host/handle_bytes.h"
 #include "standin/host_testing.h"
 #include "standin/movies/movie_testing.h"
@@ -8,12 +6,6 @@ namespace {
 
 using MediaSamples = HostTest;
 using Samples = std::vector<TestSamples>;
-
-std::vector<u8> Counting(u8 first, std::size_t count) {
-  std::vector<u8> bytes(count);
-  std::iota(bytes.begin(), bytes.end(), first);
-  return bytes;
-}
 
 // A media over bytes that count from 0 to 99.
 struct CountingMedia {
@@ -24,7 +16,7 @@ struct CountingMedia {
     media = HostTrackCreateMedia(track, 'vide', 600, reference.Get(), 'ptr ');
   }
 
-  const std::vector<u8> bytes = Counting(0, 100);
+  const std::vector<u8> bytes = CountingBytes(0, 100);
   const OwnedHandle description = NewHandle(TestImageDescription('rpza', 4, 4, 16));
   const OwnedMovie movie = NewTestMovie();
   const Track track = HostMovieAddTrack(movie.get(), 0, 0, 0);
@@ -40,9 +32,9 @@ TEST_F(MediaSamples, ReadingGoesOnWhileSamplesAreAlike) {
                                         {58, 3, 20, 1, kSampleNotKeyFrame}};
   ASSERT_EQ(HostMediaAddSampleReferences(m.media, m.description.Get(), 5, references, nullptr), 0);
   EXPECT_EQ(SamplesOf(m.track, 9), (Samples{{{0, 1, 2, 3, 50, 51}, 10, 3},
-                                            {Counting(52, 3), 10},
-                                            {Counting(55, 3), 20},
-                                            {Counting(58, 3), 20, 1, kSampleNotKeyFrame}}));
+                                            {CountingBytes(52, 3), 10},
+                                            {CountingBytes(55, 3), 20},
+                                            {CountingBytes(58, 3), 20, 1, kSampleNotKeyFrame}}));
   EXPECT_EQ(HostMediaGetSampleCount(m.media), 6);
   EXPECT_EQ(HostMediaGetSyncSampleCount(m.media), 5);
 
@@ -67,9 +59,9 @@ TEST_F(MediaSamples, FramesOfCompressedSoundReadBackInWholePackets) {
   const OwnedMovie movie = NewTestMovie();
   const Track track =
       AddTrackOf(movie.get(), 'soun', 8000, TestSoundDescription('ima4', 1, 16, 8000),
-                 {{Counting(0, 102), 1, 192}, {Counting(102, 34), 1, 64}});
+                 {{CountingBytes(0, 102), 1, 192}, {CountingBytes(102, 34), 1, 64}});
   EXPECT_EQ(SamplesOf(track, 128),
-            (Samples{{Counting(0, 68), 1, 128}, {Counting(68, 68), 1, 128}}));
+            (Samples{{CountingBytes(0, 68), 1, 128}, {CountingBytes(68, 68), 1, 128}}));
 }
 
 TEST_F(MediaSamples, MissingBytesAreNotTheEndOfTheTrack) {
@@ -113,7 +105,7 @@ TEST_F(MediaSamples, WhatIsRefusedAddsNothing) {
   EXPECT_EQ(HostMediaQuery1f7(m.media, description, 2, sound, nullptr), kBadParameter);
   EXPECT_EQ(HostMediaQuery1f7(m.media, description, 2, tooMany, nullptr), kBadParameter);
   EXPECT_EQ(HostMediaQuery1f7(m.media, description, 1, tooLong, nullptr), kBadParameter);
-  EXPECT_EQ(HostMediaQuery1f7(m.media, NewHandle(Counting(0, 85)).Get(), 1, sound, nullptr),
+  EXPECT_EQ(HostMediaQuery1f7(m.media, NewHandle(CountingBytes(0, 85)).Get(), 1, sound, nullptr),
             kBadSampleDescription);
   EXPECT_EQ(HostMediaAddSamples(m.media, -1, 1, 1, description, 1, 0, nullptr), kBadParameter);
   EXPECT_EQ(HostMediaAddSampleData(m.media, "a", 1, 1, 0, description, 1, 0, nullptr),
@@ -127,8 +119,8 @@ TEST_F(MediaSamples, WhatIsRefusedAddsNothing) {
 }
 
 TEST_F(MediaSamples, DataGoToAHandleThatMovesAndStaysTheClients) {
-  OwnedHandle place = NewHandle(Counting(9, 1));
-  const OwnedHandle source = NewHandle(Counting(0, 20));
+  OwnedHandle place = NewHandle(CountingBytes(9, 1));
+  const OwnedHandle source = NewHandle(CountingBytes(0, 20));
   const OwnedHandle description = NewHandle(TestSoundDescription('raw ', 1, 8, 8000));
   const OwnedMovie movie = NewTestMovie();
   ASSERT_EQ(HostMovieSetDefaultDataRef(movie.get(), ReferenceTo(place.Get()).Get(), 'hndl'), 0);
@@ -138,8 +130,8 @@ TEST_F(MediaSamples, DataGoToAHandleThatMovesAndStaysTheClients) {
   for (const u32 offset : {10, 14})
     HostMediaAddSampleReference(media, source.Get(), offset, 4, 1, description.Get(), 4, 0,
                                 nullptr);
-  EXPECT_TRUE(std::ranges::equal(HandleBytes(place.Get()), Counting(9, 9)));
-  EXPECT_EQ(SamplesOf(track, 99), (Samples{{Counting(10, 8), 1, 8}}));
+  EXPECT_TRUE(std::ranges::equal(HandleBytes(place.Get()), CountingBytes(9, 9)));
+  EXPECT_EQ(SamplesOf(track, 99), (Samples{{CountingBytes(10, 8), 1, 8}}));
   place.Reset(nullptr);
   EXPECT_ANY_THROW(SamplesOf(track));
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <stdexcept>
 
 #include "host/files.h"
@@ -89,6 +90,12 @@ Track AddTrackOf(Movie movie, FourCC type, i32 timeScale, std::span<const u8> de
   Require(HostTrackInsertMedia(track, 0, 0, HostWideResultQuery2044dValue(media), kNormalRate),
           "placing samples");
   return track;
+}
+
+std::vector<u8> CountingBytes(u8 first, std::size_t count) {
+  std::vector<u8> bytes(count);
+  std::iota(bytes.begin(), bytes.end(), first);
+  return bytes;
 }
 
 std::vector<u8> TestImageDescription(FourCC codec, i16 width, i16 height, i16 depth) {

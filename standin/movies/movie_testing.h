@@ -45,6 +45,7 @@ struct TestSamples {
 // Any samples, all placed from time 0. The track has the size of a 'vide' description.
 Track AddTrackOf(Movie movie, FourCC type, i32 timeScale, std::span<const u8> description,
                  const std::vector<TestSamples>& samples);
+std::vector<u8> CountingBytes(u8 first, std::size_t count);
 std::vector<u8> TestImageDescription(FourCC codec, i16 width, i16 height, i16 depth);
 std::vector<u8> TestSoundDescription(FourCC format, i16 channels, i16 bits, i32 rate);
 

@@ -6,11 +6,7 @@
 
 namespace {
 
-std::vector<u8> SomeBytes(std::size_t count) {
-  std::vector<u8> bytes(count);
-  for (std::size_t i = 0; i < count; ++i) bytes[i] = static_cast<u8>(count + 7 * i);
-  return bytes;
-}
+std::vector<u8> SomeBytes(u32 count) { return CountingBytes(static_cast<u8>(3 * count), count); }
 
 void AddVariedPictures(Movie movie) {
   constexpr u16 kNotKey = kSampleNotKeyFrame;

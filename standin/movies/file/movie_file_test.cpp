@@ -1,5 +1,4 @@
 #include <fstream>
-#include <numeric>
 
 #include "host/data_handler_calls.h"
 #include "host/handle_bytes.h"
@@ -20,12 +19,6 @@ namespace {
 namespace fs = std::filesystem;
 using Samples = std::vector<TestSamples>;
 using TopAtoms = std::vector<std::pair<FourCC, u64>>;
-
-std::vector<u8> Counting(u8 first, std::size_t count) {
-  std::vector<u8> bytes(count);
-  std::iota(bytes.begin(), bytes.end(), first);
-  return bytes;
-}
 
 std::vector<u8> BytesOfFile(const fs::path& path) {
   std::ifstream file(path, std::ios::binary);
@@ -101,8 +94,9 @@ class MovieFiles : public HostTest {
   static OwnedMovie PicturesAndSound() {
     OwnedMovie movie = NewTestMovie();
     AddPictureTrack(movie.get(), {.width = 8, .height = 6, .count = 50});
-    AddTrackOf(movie.get(), 'soun', 6400, TestSoundDescription('ima4', 2, 16, 6400),
-               {{Counting(0, 70 * 68), 1, 70 * 64}, {Counting(9, 130 * 68), 1, 130 * 64}});
+    AddTrackOf(
+        movie.get(), 'soun', 6400, TestSoundDescription('ima4', 2, 16, 6400),
+        {{CountingBytes(0, 70 * 68), 1, 70 * 64}, {CountingBytes(9, 130 * 68), 1, 130 * 64}});
     return movie;
   }
 
@@ -211,7 +205,7 @@ TEST_F(MovieFiles, AFlatFileHasItsMovieFirstThenHalfSecondsInTurnWithSoundInPack
 TEST_F(MovieFiles, AChunkEndsAtAMegabyte) {
   const OwnedMovie movie = NewTestMovie();
   AddTrackOf(movie.get(), 'soun', 48000, TestSoundDescription('twos', 6, 16, 48000),
-             {{Counting(0, 12 * 100000), 1, 100000}});
+             {{CountingBytes(0, 12 * 100000), 1, 100000}});
   SaveMovie(movie.get(), file_);
   const auto frames = file_walk::Walk(file_).tracks[0].samples;
   EXPECT_EQ(std::ranges::count(frames, 1u, &file_walk::Sample::chunk), 0x100000 / 12);
@@ -222,7 +216,7 @@ TEST_F(MovieFiles, SamplesOfUnevenSizeAndTimesBeyond32BitsAreKept) {
   constexpr i32 kScale = 2000000000;
   const OwnedMovie movie = NewTestMovie();
   AddTrackOf(movie.get(), 'vide', kScale, TestImageDescription('rpza', 4, 4, 16),
-             {{Counting(0, 10), kScale, 3}});
+             {{CountingBytes(0, 10), kScale, 3}});
   HostMovieDeleteSegment(movie.get(), 0, 1200);
   SaveMovie(CopyOfMovie(movie.get()).get(), file_);
   const file_walk::File walked = file_walk::Walk(file_);
@@ -230,8 +224,8 @@ TEST_F(MovieFiles, SamplesOfUnevenSizeAndTimesBeyond32BitsAreKept) {
   EXPECT_EQ(track.mediaDuration, 6000000000u);
   EXPECT_EQ(std::pair(track.edits[0].duration, track.edits[0].mediaTime),
             std::pair(u64{600}, i64{4000000000}));
-  EXPECT_EQ(walked.Bytes(track.samples[1]), Counting(3, 3));
-  EXPECT_EQ(walked.Bytes(track.samples[2]), Counting(6, 4));
+  EXPECT_EQ(walked.Bytes(track.samples[1]), CountingBytes(3, 3));
+  EXPECT_EQ(walked.Bytes(track.samples[2]), CountingBytes(6, 4));
 }
 
 TEST_F(MovieFiles, AnotherProgramReadsWhatTheyHold) {
@@ -252,9 +246,9 @@ TEST_F(MovieFiles, StoringClosesTheMediaDataAlsoBehindFourGigabytes) {
     EXPECT_EQ(walked.topAtoms,
               wide ? (TopAtoms{{'mdat', 0}, {'mdat', 32}, {'moov', offset + 3}})
                    : (TopAtoms{{'mdat', 0}, {'wide', 32}, {'mdat', 40}, {'moov', offset + 3}}));
-    EXPECT_EQ(walked.Bytes(walked.tracks[0]), Counting('a', 3));
+    EXPECT_EQ(walked.Bytes(walked.tracks[0]), CountingBytes('a', 3));
     EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(CopyOfMovie(OpenMovieFile(file_).get()).get(), 1)),
-              (Samples{{Counting('a', 3), 600}}));
+              (Samples{{CountingBytes('a', 3), 600}}));
   }
   const Instance handler = OpenToWrite(AliasOf(file_).Get(), 'alis');
   u32 size;
@@ -268,7 +262,7 @@ TEST_F(MovieFiles, AHandleServesAsAFile) {
   Movie opened;
   ASSERT_EQ(HostMovieFromDataRef(&opened, 0, nullptr, reference.Get(), 'hndl'), kSuccess);
   const OwnedMovie movie(opened);
-  EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(opened, 1)), (Samples{{Counting('a', 3), 600}}));
+  EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(opened, 1)), (Samples{{CountingBytes('a', 3), 600}}));
   Handle own;
   FourCC type;
   ASSERT_EQ(HostImportQuery316(opened, &own, &type), kSuccess);
@@ -287,7 +281,7 @@ TEST_F(MovieFiles, AMovieIsStoredOnlyWhereItsSamplesLieAndWillBeFound) {
   EXPECT_EQ(BytesOfFile(file_), before);
   ExpectSameMovie(movie.get(), SaveMovie(movie.get(), second_).get());
 
-  WriteFile(file_, Counting(1, 30));
+  WriteFile(file_, CountingBytes(1, 30));
   EXPECT_EQ(StoreInFile(NewTestMovie().get()), kDamagedMovie);
 }
 
