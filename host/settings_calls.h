@@ -4,12 +4,15 @@
 #include "host/component_call.h"
 #include "host/dialogs.h"
 #include "host/offscreens.h"
+#include "host/runtime_services.h"
 #include "host/sessions.h"
 
 // To a settings component, which has the type 'scdi'. StdC ('imag') serves 1 to 8 and 10 to 31;
 // StdVideo ('vide') 4, 10, 14, 18 to 22, 24 to 28, 31 and 32; StdSound1 ('soun') 10, 21, 22, 26 to
-// 28; StdAudio ('audi') 10, 26 to 28, 32 and 130, and takes its settings as properties. What they
-// do not serve answers 0x80008002.
+// 28; StdAudio ('audi') 10, 26 to 28, 32, 130 and 131, and takes its settings as properties. What
+// they do not serve answers 0x80008002.
+
+constexpr Status kNotOffered = -4;  // by this kind of settings, though it knows the selector
 
 #pragma pack(push, 2)
 struct StdCParamRecord {  // 38 bytes on every build
@@ -153,3 +156,13 @@ COMPONENT_CALL(130, CallStdAudioConvertWithInputProc,
                ComponentResult(Instance settings, AudioSettingsInputProc proc, void* refCon,
                                u32* packetCount, SoundBufferList* buffers,
                                PacketDescription* descriptions));
+// Drops the sound that the conversion holds; the next one begins a new stream.
+COMPONENT_CALL(131, CallStdAudioReset, ComponentResult(Instance settings));
+// The procedure hears of a property's changes, at the end of the call that made them. -2053 for a
+// property that is not announced.
+COMPONENT_CALL(-14, CallStdAudioAddListener,
+               ComponentResult(Instance settings, FourCC propertyClass, FourCC id,
+                               PropertyListenerProc listener, void* refCon));
+COMPONENT_CALL(-15, CallStdAudioRemoveListener,
+               ComponentResult(Instance settings, FourCC propertyClass, FourCC id,
+                               PropertyListenerProc listener, void* refCon));

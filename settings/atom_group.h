@@ -12,9 +12,12 @@ namespace settings {
 // Adds the root atom, and then children until one fails.
 class AtomGroupWriter {
  public:
-  AtomGroupWriter(AtomContainer container, FourCC group) : container_(container) {
-    status_ = HostAtomAddChild(container, 0, group, 1, 0, 0, nullptr, &parent_);
+  AtomGroupWriter(AtomContainer container, FourCC group, Atom within = 0) : container_(container) {
+    status_ = HostAtomAddChild(container, within, group, 1, 0, 0, nullptr, &parent_);
   }
+
+  // A group within this one, good until this one gets another child. It has a result of its own.
+  AtomGroupWriter AddGroup(FourCC group) { return {container_, group, parent_}; }
 
   void Add(FourCC type, std::span<const u8> data) {
     if (status_ == kSuccess)

@@ -8,8 +8,6 @@
 namespace stdvideo {
 namespace {
 
-constexpr Status kNotOffered = -4;
-
 ComponentResult SetTarget(Video* video, Instance target) {
   CallComponentSetTarget(video->stdc, target);
   return 0;

@@ -4,14 +4,10 @@
 #include <span>
 #include <vector>
 
-#include "host/audio_converters.h"
+#include "host/stream_formats.h"
 
 // Clients have their sound in lists of one buffer, or of one for each channel; chains have it
 // interleaved.
-
-inline std::span<SoundBuffer> BuffersOf(SoundBufferList& list) {
-  return {+list.buffers, list.count};
-}
 
 // A list for a client's procedure to fill in.
 class EmptyBufferList {

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "host/sound.h"
+#include "host/stream_formats.h"
 #include "standin/sound/chain/pcm_samples.h"
 
 // Stream formats are how this host names sound to itself, whatever record a client named it with.
@@ -14,7 +14,6 @@ constexpr f64 kLowestRate = 1, kHighestRate = 4'000'000;
 constexpr u32 kCanonicalFlags =
     StreamFormatRecord::kFloat | StreamFormatRecord::kPacked | StreamFormatRecord::kNonInterleaved;
 
-inline bool IsPcm(const StreamFormatRecord& format) { return format.format == 'lpcm'; }
 // Whether each of several channels has a buffer of its own.
 bool IsPlanar(const StreamFormatRecord& format);
 inline u32 BufferCountOf(const StreamFormatRecord& format) {

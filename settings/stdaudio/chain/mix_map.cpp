@@ -1,0 +1,74 @@
+#include "settings/stdaudio/chain/mix_map.h"
+
+#include "host/memory.h"
+#include "settings/stdaudio/model/layouts.h"
+#include "support/scope_exit.h"
+
+namespace stdaudio {
+namespace {
+
+using enum ChannelDescription::Label;
+using Channels = std::vector<ChannelDescription>;
+
+Bytes InputLayout(const Side& input) {
+  const u32 count = input.format.channelsPerFrame;
+  if (!input.layout.empty()) return input.layout;
+  return count <= 2 ? MonoOrStereoLayout(count)
+                    : LayoutOfChannels(Channels(count, {kCentre, 0, {}}));
+}
+
+Bytes OutputLayout(const Side& output) {
+  const u32 count = output.format.channelsPerFrame;
+  if (!output.layout.empty()) return output.layout;
+  if (count <= 2) return MonoOrStereoLayout(count);
+  Channels channels(count, {kUnknown, 0, {}});
+  channels[0].label = kLeft;
+  channels[1].label = kRight;
+  return LayoutOfChannels(channels);
+}
+
+AudioStatus DescribeChannels(const Bytes& layout, Channels& channels) {
+  ChannelLayoutRecord* expanded = nullptr;
+  if (const Status status = HostChannelLayoutExpand(RecordOf(layout), &expanded)) return status;
+  const ScopeExit release([expanded] { HostBlockRelease(expanded); });
+  if (expanded)
+    channels.assign(+expanded->descriptions, +expanded->descriptions + expanded->descriptionCount);
+  else
+    channels = DescriptionsIn(layout).value_or(Channels());
+  return kSuccess;
+}
+
+bool AskForRow(const ChannelDescription& channel, const Bytes& output, std::span<f32> row) {
+  const ChannelLayoutRecord alone{ChannelLayoutRecord::kByDescriptions, 0, 1, {channel}};
+  const LayoutPairSpecifier pair{&alone, RecordOf(output)};
+  u32 size = static_cast<u32>(row.size_bytes());
+  return HostAudioFormatReadProperty('mmap', sizeof pair, &pair, &size, row.data()) == kSuccess;
+}
+
+// A channel that neither the host nor its number places stays silent.
+void FillRow(ChannelDescription channel, const Bytes& output, std::span<f32> row) {
+  if (AskForRow(channel, output, row)) return;
+  const u32 number = channel.label & 0xFFFF;
+  if (channel.label == kUnknown) {
+    channel.label = kCentre;
+    AskForRow(channel, output, row);
+  } else if (channel.label == (kDiscrete | number) && number < row.size()) {
+    row[number] = 1;
+  }
+}
+
+}  // namespace
+
+AudioStatus MapChannels(const Side& input, const Side& output, MixMap& map) {
+  Channels channels;
+  if (const AudioStatus status = DescribeChannels(InputLayout(input), channels)) return status;
+  const Bytes outputLayout = OutputLayout(output);
+  map.inputs = input.format.channelsPerFrame;
+  map.outputs = output.format.channelsPerFrame;
+  map.levels.assign(std::size_t{map.inputs} * map.outputs, 0);
+  for (u32 in = 0; in < map.inputs && in < channels.size(); ++in)
+    FillRow(channels[in], outputLayout, map.Row(in));
+  return kSuccess;
+}
+
+}  // namespace stdaudio
