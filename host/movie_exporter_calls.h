@@ -2,6 +2,7 @@
 
 #include "host/component_call.h"
 #include "host/dialogs.h"
+#include "host/files.h"
 #include "host/movies.h"
 #include "host/sound.h"
 
@@ -35,10 +36,41 @@ using DataPropertyProc = Status (*)(void* refCon, i32 trackId, FourCC property, 
 // The next sample; -39 behind the last one.
 using DataFetchProc = Status (*)(void* refCon, ExportDataRequest* request);
 
+// What a client attaches to the sound of a movie (property 'regm') or of a track ('regt'), for the
+// movie audio reader.
+struct MovieExportRecord {  // 32 bytes
+  struct Block {
+    u32 size;
+    const void* data;
+  };
+
+  void* value;
+  Block blocks[2];
+  u32 present;  // 0 removes the record
+  void* secondValue;
+  void (*dispose)(void* value);  // called when the record is replaced or removed; may be 0
+};
+struct TrackExportRecord {  // 36 bytes
+  Track track;
+  MovieExportRecord contents;
+};
+
+// Property 'stgr': told of the new file while it is empty ('empt'), and when all tracks are in the
+// movie that is about to be stored ('trax').
+struct StorageEventHook {  // 8 bytes
+  Status (*proc)(FourCC event, Movie movie, Instance dataHandler, Handle dataRef, FourCC refType,
+                 void* refCon);
+  void* refCon;
+};
+
 // Exports sound of a movie as a sound resource in the handle; it has 0 frames for silence.
 COMPONENT_CALL(128, CallMovieExporterToHandle,
                ComponentResult(Instance exporter, Handle data, Movie movie, Track track, i32 start,
                                i32 duration));
+// As CallMovieExporterToDataRef, for a FileSpec.
+COMPONENT_CALL(129, CallMovieExporterToFile,
+               ComponentResult(Instance exporter, const FileSpec* file, Movie movie, Track track,
+                               i32 start, i32 duration));
 // Sets the progress procedure.
 COMPONENT_CALL(132, CallMovieExporterSetProgressProc,
                ComponentResult(Instance exporter, ProgressCallback progress, void* refCon));
@@ -70,6 +102,17 @@ COMPONENT_CALL(140, CallMovieExporterGetSettings,
 // Takes settings from a container, which stays the caller's.
 COMPONENT_CALL(141, CallMovieExporterSetSettings,
                ComponentResult(Instance exporter, AtomContainer settings));
+// The extension of the files that it writes, such as 'mov '.
+COMPONENT_CALL(142, CallMovieExporterGetExtension,
+               ComponentResult(Instance exporter, FourCC* extension));
+// What such files are called, in a 256-byte length-prefixed buffer.
+COMPONENT_CALL(143, CallMovieExporterGetTypeName, ComponentResult(Instance exporter, u8* name));
+// The type of media that it exports; 0 = any.
+COMPONENT_CALL(144, CallMovieExporterGetSourceMediaType,
+               ComponentResult(Instance exporter, FourCC* type));
+// The procedure that is asked about the new movie as a whole, with track id 0: 'tmsc'.
+COMPONENT_CALL(145, CallMovieExporterSetMoviePropertyProc,
+               ComponentResult(Instance exporter, DataPropertyProc property, void* refCon));
 // Makes a data source that reads the tracks of one type of a movie; -2009 when it has none.
 COMPONENT_CALL(256, CallMovieExporterNewGetDataProc,
                ComponentResult(Instance exporter, FourCC trackType, i32* timeScale, Movie movie,

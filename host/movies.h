@@ -20,7 +20,8 @@ enum ProgressMessage : i16 { kProgressOpen = 0, kProgressUpdate = 1, kProgressCl
 enum ProgressOperation : i16 {
   kProgressOfFlattening = 1,
   kProgressOfImport = 11,
-  kProgressOfExport = 12
+  kProgressOfExport = 12,
+  kProgressOfExportPass = 13,
 };
 // Done runs from 0 to 0x10000. A non-zero answer to an update stops the work and is its result.
 using ProgressCallback = Status (*)(Movie movie, i16 message, i16 operation, Fixed done,

@@ -115,7 +115,8 @@ COMPONENT_CALL(22, CallStdCompressionSetInfo,
 // test image, -50 without one.
 COMPONENT_CALL(23, CallStdCompressionNewOffscreen,
                ComponentResult(Instance settings, Offscreen* world, const Rect* rect, u32 flags));
-// 1 = drop frames that are like the one before.
+// Changes how sequences are compressed.
+enum CompressFlag : u32 { kDropsSimilarFrames = 1 };
 COMPONENT_CALL(24, CallStdCompressionSetCompressFlags,
                ComponentResult(Instance settings, u32 flags));
 // The settings as text, released by the caller; lines end in 13. It may be 0, also with status 0.

@@ -9,6 +9,8 @@ int ListComponents(int count, char** arguments);
 int ConvertPicture(int count, char** arguments);
 int MakeMovie(int count, char** arguments);
 int DescribeMovie(int count, char** arguments);
+int ExportFile(int count, char** arguments);
+int ExportDemo(int count, char** arguments);
 int ShowFrame(int count, char** arguments);
 int ShowDialog(int count, char** arguments);
 std::string DialogUsage();

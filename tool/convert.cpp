@@ -1,10 +1,10 @@
-#include <charconv>
 #include <cstdio>
 #include <cstring>
 
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
+#include "tool/codec_choice.h"
 #include "tool/commands.h"
 #include "tool/files.h"
 
@@ -35,21 +35,16 @@ std::vector<u8> Compress(Picture& picture, u32 quality, Status* status) {
 }  // namespace
 
 int ConvertPicture(int count, char** arguments) {
-  u32 quality = 512;
-  if (count == 4 && std::strcmp(arguments[2], "--quality") == 0) {
-    const char* end = arguments[3] + std::strlen(arguments[3]);
-    const auto [stop, error] = std::from_chars(arguments[3], end, quality);
-    if (error != std::errc() || stop != end || quality > 1024) return 2;
-  } else if (count != 2) {
-    return 2;
-  }
+  const bool hasQuality = count == 4 && std::strcmp(arguments[2], "--quality") == 0;
+  const std::optional<u32> quality = hasQuality ? ReadQuality(arguments[3]) : 512;
+  if (!quality || (!hasQuality && count != 2)) return 2;
   const char *from = arguments[0], *to = arguments[1];
 
   std::optional<Picture> picture = ReadPpmFile(from);
   if (!picture) return 1;
 
   Status status;
-  const std::vector<u8> stream = Compress(*picture, quality, &status);
+  const std::vector<u8> stream = Compress(*picture, *quality, &status);
   if (status != kSuccess) {
     std::fprintf(stderr, "lumetra: %s: cannot be compressed, status %d\n", from, status);
     return 1;

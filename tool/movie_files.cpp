@@ -37,8 +37,12 @@ std::string ReasonOf(Status status) {
       return "the movie is damaged";
     case kUnsupportedType:
       return "this kind of movie is not supported";
+    case kCancelled:
+      return "it was broken off";
+    case kNoTrack:
+      return "the movie has nothing that such a file can hold";
     case kCodecCannotDo:
-      return "there is no codec for its pictures";
+      return "there is no codec for its pictures, or none that does what is asked";
     case kDamagedData:
       return "a picture is damaged";
     default:

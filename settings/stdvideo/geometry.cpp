@@ -18,15 +18,6 @@ Size FitInBox(Size source, Size box) {
   return {box.width, std::max<u32>(static_cast<u32>(down / source.width), 1)};
 }
 
-Size ScaledSize(const StoredGeometry& stored) {
-  const Size source = stored.source, box = FilledUp(stored.wanted, source);
-  const bool onlyShrinks = stored.scalingMode == 'fitn';
-  if ((stored.scalingMode != 'fit ' && !onlyShrinks) || source.width == 0 || source.height == 0)
-    return box;
-  if (onlyShrinks && source.width <= box.width && source.height <= box.height) return source;
-  return FitInBox(source, box);
-}
-
 Geometry EncoderGeometry(const EncoderAnswers& encoder) {
   Geometry own;
   own.frame = {encoder.width.value_or(0), encoder.height.value_or(0)};
@@ -59,10 +50,19 @@ Size DisplaySize(const Geometry& geometry) {
 
 }  // namespace
 
+Size ScaledSize(Size source, Size wanted, FourCC scalingMode) {
+  const Size box = FilledUp(wanted, source);
+  const bool onlyShrinks = scalingMode == 'fitn';
+  if ((scalingMode != 'fit ' && !onlyShrinks) || source.width == 0 || source.height == 0)
+    return box;
+  if (onlyShrinks && source.width <= box.width && source.height <= box.height) return source;
+  return FitInBox(source, box);
+}
+
 Geometry DeriveGeometry(const StoredGeometry& stored, const EncoderAnswers& encoder) {
   Geometry geometry = EncoderGeometry(encoder);
   if (!stored.useEncoderFrame || !geometry.encoderHasFrame) {
-    geometry.frame = ScaledSize(stored);
+    geometry.frame = ScaledSize(stored.source, stored.wanted, stored.scalingMode);
     geometry.track = FilledUp(stored.track, geometry.frame);
     geometry.aperture = stored.aperture.Given() ? stored.aperture : CleanAperture{};
     geometry.aspect = stored.aspect.Given() ? stored.aspect : PixelAspect{};

@@ -60,6 +60,10 @@ struct Geometry {
   PixelAspect aspect;
 };
 
+// The wanted size, where a 0 is the source's. The modes 'fit ' and 'fitn' (which never enlarges)
+// take it as a box for a picture of the source's shape.
+Size ScaledSize(Size source, Size wanted, FourCC scalingMode);
+
 Geometry DeriveGeometry(const StoredGeometry& stored, const EncoderAnswers& encoder);
 
 }  // namespace stdvideo

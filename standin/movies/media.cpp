@@ -67,6 +67,8 @@ void BeginEditing(MediaRecord& media) {
 
 Status AddSampleReferences(MediaRecord& media, std::span<const std::vector<u8>> descriptions,
                            std::vector<SampleRun> runs) {
+  // Who hands over several at once has gathered a chunk.
+  if (runs.size() > 1) runs.front().beginsChunk = true;
   return AddRuns(media, media.place, descriptions, std::move(runs));
 }
 

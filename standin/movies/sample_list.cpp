@@ -22,6 +22,7 @@ SampleRun SampleRun::Part(u32 index, u32 count) const {
   part.offset += begin;
   part.bytes = static_cast<u32>(end - begin);
   part.samples = count;
+  part.beginsChunk = beginsChunk && index == 0;
   part.first += index;
   part.time += i64{index} * duration;
   return part;

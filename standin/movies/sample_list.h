@@ -12,10 +12,12 @@ struct SampleRun {
   u64 offset = 0;  // in the place of its description
   u32 bytes = 0;   // of all its samples
   u32 samples = 1;
-  u32 duration = 0;       // of one sample
-  i32 displayOffset = 0;  // display time less decode time
-  u32 flags = 0;          // SampleFlag
-  u32 description = 0;    // from 0
+  u32 duration = 0;          // of one sample
+  i32 displayOffset = 0;     // display time less decode time
+  u32 flags = 0;             // SampleFlag
+  u32 description = 0;       // from 0
+  bool beginsChunk = false;  // in a file, although it may lie right behind the run before it
+
   // Where it stands in its list, which fills these in.
   i64 first = 0;
   i64 time = 0;

@@ -85,7 +85,8 @@ std::vector<Chunk> ChunksOf(const StoredRuns& runs, u64 shift) {
     const u32 size = SampleSize(run);
     for (u32 done = 0; done < run.samples;) {
       const u64 offset = shift + run.offset + u64{done} * size;
-      if (chunks.empty() || !chunks.back().Takes(offset, size, run.description))
+      if (chunks.empty() || (run.beginsChunk && done == 0) ||
+          !chunks.back().Takes(offset, size, run.description))
         chunks.push_back({offset, run.description});
       Chunk& chunk = chunks.back();
       const u32 left = run.samples - done, room = static_cast<u32>(kMostChunkBytes - chunk.bytes);

@@ -1,0 +1,43 @@
+#include "export/data_file.h"
+
+#include <utility>
+
+namespace exporting {
+
+Status OpenDataHandler(DataRef file, u32 access, OwnedInstance& handler) {
+  const Component component = HostDataRefOpenHandler(file.handle, file.type, access);
+  if (const Status status = HostComponentOpenInstanceOut(component, handler.Out())) return status;
+  return static_cast<Status>(CallDataHandlerSetDataRef(handler.Get(), file.handle));
+}
+
+Status WriteDataAtOffset(Instance handler, std::span<const u8> data, i64 offset) {
+  if (data.empty()) return kSuccess;
+  const u32 size = static_cast<u32>(data.size());
+  const ComponentResult wide =
+      CallDataHandlerWrite64(handler, data.data(), &offset, size, nullptr, nullptr);
+  if (wide == kSuccess) return kSuccess;
+  if (!std::in_range<u32>(offset))
+    return LacksSelector(wide) ? kFileOffsetTooLarge : static_cast<Status>(wide);
+  return static_cast<Status>(
+      CallDataHandlerWrite(handler, data.data(), static_cast<u32>(offset), size, nullptr, nullptr));
+}
+
+Status GetFileSize(Instance handler, i64& size) {
+  if (CallDataHandlerGetFileSize64(handler, &size) == kSuccess) return kSuccess;
+  u32 narrow = 0;
+  const ComponentResult result = CallDataHandlerGetFileSize(handler, &narrow);
+  size = narrow;
+  return static_cast<Status>(result);
+}
+
+std::optional<i64> StoredSize(DataRef file) {
+  OwnedInstance handler;
+  i64 size = 0;
+  if (OpenDataHandler(file, kDataRead, handler) != kSuccess ||
+      CallDataHandlerOpenForRead(handler.Get()) != kSuccess ||
+      GetFileSize(handler.Get(), size) != kSuccess)
+    return std::nullopt;
+  return size;
+}
+
+}  // namespace exporting

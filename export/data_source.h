@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+
+#include "host/movie_exporter_calls.h"
+
+namespace exporting {
+
+// What feeds one track of an export, as selector 138 registers it.
+struct DataSource {
+  enum Form {
+    kPlain,      // a request that ends before its flags
+    kWithFlags,  // the source may ask for a key frame
+    kTimesOnly,  // with flags, and no data are wanted
+  };
+
+  FourCC kind = 0;
+  i32 timeScale = 0;
+  DataPropertyProc property = nullptr;
+  DataFetchProc fetch = nullptr;
+  void* refCon = nullptr;
+  i32 trackId = 1;
+
+  bool Complete() const { return kind != 0 && timeScale > 0 && property && fetch; }
+
+  // Most questions are put with the id 1, whatever the track's own is.
+  Status Ask(FourCC code, void* value, i32 id = 1) const {
+    return property(refCon, id, code, value);
+  }
+
+  // The sample at a time, which lasts until the next call; kEndOfData behind the last one, and
+  // kBadParameter for one of another kind.
+  Status Fetch(i64 time, ExportDataRequest& request, Form form = kPlain) const;
+};
+
+// Whether the request is long enough to have flags, and this one is set.
+inline bool HasFlag(const ExportDataRequest& request, ExportDataRequest::Flag flag) {
+  return request.recordSize > offsetof(ExportDataRequest, flags) && (request.flags & flag);
+}
+
+inline std::span<const u8> DataOf(const ExportDataRequest& request) {
+  return {static_cast<const u8*>(request.data), request.data ? request.dataSize : 0};
+}
+
+}  // namespace exporting

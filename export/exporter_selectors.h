@@ -1,0 +1,54 @@
+#pragma once
+
+#include "host/components.h"
+#include "host/movie_exporter_calls.h"
+#include "host/owned_handle.h"
+
+// Handlers that the tables of all movie exporters share. An Exporter is a component's own record.
+namespace exporting {
+
+// Selector 129.
+template <class Exporter>
+ComponentResult ExportToFile(Exporter* exporter, const FileSpec* file, Movie movie, Track track,
+                             i32 start, i32 duration) {
+  OwnedHandle alias;
+  if (const Status status = HostAliasFromFileSpec(file, alias.Out(), 1)) return status;
+  return CallMovieExporterToDataRef(exporter->self, alias.Get(), 'alis', movie, track, start,
+                                    duration);
+}
+
+// Selector 132, for a record with a member `ProgressClient progress`.
+template <class Exporter>
+ComponentResult SetProgressProc(Exporter* exporter, ProgressCallback proc, void* refCon) {
+  exporter->progress = {proc, refCon};
+  return kSuccess;
+}
+
+// Selector 142 (the extension of its files) and 144 (the type of media that it takes, 0 for any).
+template <FourCC Code>
+ComponentResult AnswerCode(void*, FourCC* code) {
+  if (!code) return kBadParameter;
+  *code = Code;
+  return kSuccess;
+}
+
+// Places in the list of names in export.lmr.
+enum class FileType : i16 {
+  kSoundResource = 1,
+  kWave = 2,
+  kAiff = 3,
+  kSunAudio = 4,
+  kDv = 5,
+  kMovie = 7,
+  kAvi = 11,
+  kFlic = 12,
+};
+
+// Selector 143.
+template <class Exporter, FileType Type>
+ComponentResult GetTypeName(Exporter* exporter, u8* name) {
+  if (!name) return kBadParameter;
+  return HostComponentLoadIndexedString(exporter->self, name, -19174, static_cast<i16>(Type));
+}
+
+}  // namespace exporting

@@ -1,0 +1,76 @@
+#include <cstdio>
+
+#include "export/exporter_selectors.h"
+#include "export/movie/data_procs.h"
+#include "export/movie/movie_writer.h"
+#include "export/movie/properties.h"
+#include "export/movie/settings_atoms.h"
+#include "export/movie/whole_movie.h"
+#include "host/preferences.h"
+#include "host/runtime_services.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "support/exported.h"
+
+namespace exporting {
+namespace {
+
+// The host can ask that another exporter does all the work.
+Instance OpenOverride() {
+  constexpr u32 kUsesOverride = 2;
+  u32 setting = 0;
+  if (HostGlobalSettingRead('lges', 'snda', sizeof setting, &setting) != kSuccess ||
+      !(setting & kUsesOverride))
+    return 0;
+  Instance other = 0;
+  if (HostComponentOpenDefaultOut('spt1', 'MooV', &other) != kSuccess)
+    std::fputs("Lumetra: could not override Sound Movie Exporter\n", stdout);
+  return other;
+}
+
+ComponentResult Open(void*, Instance self) {
+  MovieExporter* const exporter = NewInstanceRecord<MovieExporter>(self);
+  if (!exporter) return kOutOfMemory;
+  exporter->override = OpenOverride();
+
+  u32 approval = 0;
+  exporter->hostApproves = HostCapabilityQuery('appr', &approval) == kSuccess && (approval & 1);
+  const ComponentSpec hintExporters{'spit', 'MooV', 'hint', 0, 0};
+  exporter->hintExporter = HostComponentNextMatch(0, &hintExporters);
+  return kSuccess;
+}
+
+ComponentResult Close(MovieExporter* exporter, Instance) {
+  if (exporter) HostComponentCloseInstance(exporter->override);
+  return FreeInstanceRecord(exporter);
+}
+
+ComponentResult ExportFromSources(MovieExporter* exporter, Handle dataRef, FourCC refType) {
+  return WriteMovie(*exporter, {dataRef, refType},
+                    exporter->settings.fastStart && exporter->switches.flattensFromSources);
+}
+
+ComponentResult SetMoviePropertyProc(MovieExporter* exporter, DataPropertyProc property,
+                                     void* refCon) {
+  exporter->movieProperty = property;
+  exporter->moviePropertyRefCon = refCon;
+  return kSuccess;
+}
+
+using Selectors =
+    SelectorTable<On<-13, SetProperty>, On<-12, GetProperty>, On<-11, GetPropertyInfo>,
+                  Version<0x00030024>, CanDo, On<-2, Close>, On<-1, Open>,
+                  On<129, ExportToFile<MovieExporter>>, On<132, SetProgressProc<MovieExporter>>,
+                  On<136, ExportMovie>, On<137, ExportFromSources>, On<138, AddDataSource>,
+                  On<139, Validate>, On<140, GetSettingsAtoms>, On<141, SetSettingsAtoms>,
+                  On<142, AnswerCode<'mov '>>,
+                  On<143, GetTypeName<MovieExporter, FileType::kMovie>>, On<144, AnswerCode<0>>,
+                  On<145, SetMoviePropertyProc>, On<256, NewDataProcs>, On<257, DisposeDataProcs>>;
+
+}  // namespace
+
+EXPORTED ComponentResult SpitMovieComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return DispatchOverridable<Selectors, &MovieExporter::override>(block, storage);
+}
+
+}  // namespace exporting

@@ -1,0 +1,133 @@
+#include "export/movie/settings_queries.h"
+
+#include <algorithm>
+
+#include "export/apertures.h"
+#include "export/movie/settings_bridge.h"
+#include "host/component_calls.h"
+#include "host/settings_calls.h"
+#include "runtime/property_table.h"
+
+namespace exporting {
+namespace {
+
+// Writes what the exporter knows itself.
+Status AnswerOwnVideo(const ExportSettings& settings, FourCC code, void* value) {
+  const VideoGeometry& geometry = settings.geometry;
+  const VideoGeometry::Frame& frame = geometry.Output();
+  const auto answer = [&](const auto& own) {
+    StorePropertyValue(value, own);
+    return kBadParameter;  // as ever: those who ask take the value whatever the status
+  };
+  switch (code) {
+    case 'wdth':
+      return answer(frame.size.width);
+    case 'hegt':
+      return answer(frame.size.height);
+    case 'twdt':
+      return answer(frame.track.width << 16);
+    case 'thgt':
+      return answer(frame.track.height << 16);
+    case 'pasp':
+      return answer(frame.aspect);
+    case 'clap':
+      return answer(frame.aperture);
+    case 'scam':
+      return answer(geometry.scalingMode);
+    case 'dscm':
+      return answer(DefaultScalingFor(geometry.apertureMode));
+    case 'srap':
+      return answer(geometry.apertureMode);
+    case 'dint':
+      return answer(geometry.deinterlace);
+    case 'trnc':
+      return answer(settings.mayCopyVideo);
+    case 'ucfg':
+      return answer(Bool8{1});
+    case 'iflt': {
+      const Handle copy = HostHandleDuplicateChecked(settings.effects[0].Get());
+      return settings.effects[0] && !copy ? kOutOfMemory : answer(copy);
+    }
+    default:
+      return kBadParameter;
+  }
+}
+
+Status AnswerVideo(const ExportSettings& settings, FourCC code, void* value) {
+  constexpr FourCC kOfComponent[] = {'mpes', 'tprl', 'sptl', 'psfr', 'mfra', 'ends',
+                                     'hard', 'cmfr', 'bfra', 'cdec', 'drat'};
+  if (!std::ranges::count(kOfComponent, code)) return AnswerOwnVideo(settings, code, value);
+  OwnedInstance video;
+  if (const Status status =
+          OpenVideoSettings(VideoSettingsKind(), settings, MovieExporter::kVideoPrefFlags, video))
+    return status;
+  return CallStdCompressionGetInfo(video.Get(), code, value);
+}
+
+// The cookie may be shorter than its property says.
+Status GetCookieSize(Instance audio, u32& size) {
+  if (const Status status =
+          CallComponentGetPropertyInfo(audio, 'scda', 'kuki', nullptr, &size, nullptr))
+    return status;
+  std::vector<u8> cookie(size);
+  return size == 0 ? kSuccess
+                   : CallComponentGetProperty(audio, 'scda', 'kuki', size, cookie.data(), &size);
+}
+
+Status AnswerAudio(Instance audio, FourCC code, void* value) {
+  u32 number = 0;
+  const auto getOr = [&](FourCC propertyClass, u32 otherwise) {
+    if (CallComponentGetProperty(audio, propertyClass, code, sizeof number, &number, nullptr))
+      number = otherwise;
+  };
+  Status status = kSuccess;
+  switch (code) {
+    case 'clsz':
+      status = CallComponentGetPropertyInfo(audio, 'scda', 'clay', nullptr, &number, nullptr);
+      break;
+    case 'mcsz':
+      status = GetCookieSize(audio, number);
+      break;
+    case 'qlty':
+      getOr('scda', 64);
+      break;
+    case 'lmrc':
+      getOr('otac', 0);
+      break;
+    default:
+      status = CallComponentGetPropertyInfo(audio, 'scda', code, nullptr, &number, nullptr);
+      return status ? status
+                    : CallComponentGetProperty(audio, 'scda', code, number, value, nullptr);
+  }
+  if (status == kSuccess) StorePropertyValue(value, number);
+  return status;
+}
+
+Status AnswerSound(const MovieExporter& exporter, FourCC code, void* value) {
+  constexpr FourCC kOfSoundSettings[] = {'ssir', 'ssrt', 'ssss', 'sscc', 'ssct', 'cdec'};
+  if (code == 'cvbr' || code == 'ucfg' || code == 'hrau') {
+    StorePropertyValue(value, code == 'hrau' ? exporter.switches.audioSettings : Bool8{1});
+    return kSuccess;
+  }
+  const FourCC kind = SoundSettingsKind(exporter);
+  if (kind == 'soun' && !std::ranges::count(kOfSoundSettings, code)) return kBadParameter;
+  if (kind == 'audi' && exporter.soundSettingsInUse)
+    return AnswerAudio(exporter.soundSettingsInUse.Get(), code, value);
+
+  OwnedInstance sound;
+  if (const Status status = OpenSoundSettings(kind, exporter.settings.sound.Get(), sound))
+    return status;
+  return kind == 'audi' ? AnswerAudio(sound.Get(), code, value)
+                        : CallStdCompressionGetInfo(sound.Get(), code, value);
+}
+
+}  // namespace
+
+SettingsQuery QueryFor(const MovieExporter& exporter, FourCC kind) {
+  return [&exporter, kind](FourCC code, void* value) {
+    return kind == 'vide' ? AnswerVideo(exporter.settings, code, value)
+                          : AnswerSound(exporter, code, value);
+  };
+}
+
+}  // namespace exporting

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "host/audio_converters.h"
+#include "host/movies.h"
+#include "host/owned.h"
+
+// The sound of a movie as the host's reader gives it.
+namespace exporting {
+
+using OwnedAudioReader = Owned<MovieAudioReader, HostMovieAudioReaderClose>;
+
+// A ChannelLayoutRecord with all its descriptions; empty for none.
+using ChannelLayout = std::vector<u8>;
+
+ChannelLayout LayoutWithTag(u32 tag);
+u32 TagOf(const ChannelLayout& layout);
+
+// The one that the host gives a format by its number of channels.
+Status GetUsualLayout(const StreamFormatRecord& format, ChannelLayout& layout);
+
+// A reader of one track or, for 0, of the mix of all that are enabled.
+Status OpenAudioReader(Movie movie, Track track, OwnedAudioReader& reader);
+
+// What a reader delivers as it is set now.
+Status GetReaderFormat(MovieAudioReader reader, StreamFormatRecord& format);
+Status GetReaderLayout(MovieAudioReader reader, ChannelLayout& layout);
+
+// The movie's own summary of its enabled sound; an error when it has none.
+Status GetSummaryFormat(Movie movie, StreamFormatRecord& format);
+
+// 48000 when a track that is heard has that rate, else 44100; as 16.16.
+u32 PreferredSampleRate(Movie movie);
+
+// The most frames in a packet among the movie's enabled sound tracks, at least 1.
+Status GetLargestPacketFrames(Movie movie, u32& frames);
+
+}  // namespace exporting

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "export/data_source.h"
+#include "export/questions.h"
+#include "export/track_search.h"
+#include "host/owned_movie.h"
+
+// Data sources that read a movie: what selector 256 hands to exporters.
+namespace exporting {
+
+// What a client asks to have exported, in movie time. Track 0 is the whole movie.
+struct Selection {
+  Movie movie;
+  Track track;
+  i32 start, duration;
+};
+
+// A second, active movie over the same samples, and the track that stands for another in it.
+Status CopyMovie(Movie movie, OwnedMovie& copy);
+Track SameTrackIn(Movie copy, Track track);
+
+// Enabled tracks are neither drawn nor counted while this lasts.
+class TracksHidden {
+ public:
+  explicit TracksHidden(const Tracks& tracks);
+  ~TracksHidden();
+  TracksHidden(const TracksHidden&) = delete;
+
+ private:
+  const Tracks& tracks_;
+};
+
+// What all of them share: the range, the answers about the movie, and that the movie is as before
+// when the source is gone. A source's address is the reference constant of its two procedures.
+class MovieSource {
+ public:
+  static Status PropertyProc(void* source, i32 trackId, FourCC code, void* value);
+  static Status FetchProc(void* source, ExportDataRequest* request);
+
+  MovieSource(const MovieSource&) = delete;
+  virtual ~MovieSource();
+
+  // Once, before all else. What the source does not know itself it asks of the settings.
+  Status Open(const Selection& selection, SettingsQuery settings, Tracks hidden = {});
+
+  FourCC Kind() const { return kind_; }
+  i32 TimeScale() const { return scale_; }
+
+ protected:
+  explicit MovieSource(FourCC kind) : kind_(kind) {}
+
+  virtual bool NeedsOwnCopy() const { return false; }
+  virtual Status Answer(FourCC code, void* value);
+  // Time is in the source's scale, counted from the movie's beginning, and lies before the end.
+  virtual Status Deliver(i64 time, ExportDataRequest& request) = 0;
+
+  // How long a sample lasts that was asked for by the request and ends at that time.
+  u32 DurationUntil(i64 time, const ExportDataRequest& request) const;
+  // When the next sample of the track begins; behind the last one, when the track ends.
+  i64 NextSampleTime(i64 time) const;
+
+  Movie movie_ = nullptr;
+  Track track_ = nullptr;
+  i32 scale_ = 0;  // that of movie_, except for sound
+  i64 start_ = 0, end_ = 0;
+  SettingsQuery settings_;
+
+ private:
+  struct Playing {
+    i32 time;
+    Fixed rate;
+  };
+
+  Status TurnToOwnCopy();
+  Status ChooseScale();
+
+  const FourCC kind_;
+  Tracks hidden_;
+  OwnedMovie copy_;
+  std::optional<Playing> before_;
+};
+
+using OwnedSource = std::unique_ptr<MovieSource>;
+
+}  // namespace exporting

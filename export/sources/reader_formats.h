@@ -1,0 +1,24 @@
+#pragma once
+
+#include "export/movie_sound.h"
+#include "export/questions.h"
+
+namespace exporting {
+
+// In which form a movie's sound is read.
+enum class SoundForm {
+  kForSettings,  // integers of up to 16 bits and two channels; floats for audio settings ('hrau')
+  kShort,        // 16 bits, up to two channels, in small portions
+  kShortStereo,
+};
+
+struct ReaderFormat {
+  StreamFormatRecord stream;
+  ChannelLayout layout;
+};
+
+// Chooses interleaved linear PCM of that form, and has the reader deliver it.
+Status SetUpReader(MovieAudioReader reader, Movie movie, SoundForm form,
+                   const SettingsQuery& settings, ReaderFormat& format);
+
+}  // namespace exporting

@@ -1,0 +1,89 @@
+#include <map>
+
+#include "export/sources/sample_buffer.h"
+#include "export/sources/video_source.h"
+#include "host/drawing.h"
+#include "host/images.h"
+#include "settings/record_chain.h"
+
+namespace exporting {
+namespace {
+
+class SampleSource final : public VideoSource {
+  bool NeedsOwnCopy() const override { return true; }
+  i64 NextFrameTime(i64 time) const override { return NextSampleTime(time); }
+
+  Status DeliverFrame(i64 time, ExportDataRequest& request) override {
+    // A range that was rounded up ends one unit behind the track.
+    const i32 inside = static_cast<i32>(time == HostTrackGetDuration(track_) ? time - 1 : time);
+    const i32 mediaTime = HostTrackMapTimeToMedia(inside, track_);
+    if (mediaTime == -1) return DeliverEmptyPicture(request);
+
+    if (const Status status = sample_.Read(HostTrackMedia(track_), mediaTime, request))
+      return status;
+    return UseEarliestDescription(request.descriptionSeed);
+  }
+
+  Status DeliverEmptyPicture(ExportDataRequest& request) {
+    Fixed width = 0, height = 0;
+    HostTrackGetDimensions(track_, &width, &height);
+    const Rect frame{0, 0, static_cast<i16>(height >> 16), static_cast<i16>(width >> 16)};
+
+    const Owned<PictureHandle, HostPictureRelease> picture(HostPictureRecordBegin(&frame));
+    if (!picture) return kOutOfMemory;
+    HostRectErase(&frame);
+    HostPictureRecordEnd();
+    if (const Status status = HostDrawError()) return status;
+
+    OwnedHandle data(HostHandleDuplicate(picture.Get()));
+    if (!data) return kOutOfMemory;
+    ImageFormatDesc description = PlainImageDescription('gfxp', frame.right, frame.bottom, 24);
+    description.vendor = 'brnl';
+    sample_.Replace(std::move(data), NewHandle(settings::BytesOfValue(description)), request);
+    return kSuccess;
+  }
+
+  // Every change of description makes the writer begin anew, so those that the decompressor treats
+  // alike are handed out as one.
+  Status UseEarliestDescription(i32& index) {
+    if (index == 1) return kSuccess;
+    if (!earliest_.contains(index)) {
+      i32 found = index;
+      if (const Status status = FindEarliestAlike(found)) return status;
+      earliest_[index] = found;
+    }
+    if (earliest_[index] == index) return kSuccess;
+    index = earliest_[index];
+    HostMediaGetSampleDescription(HostTrackMedia(track_), index, sample_.Description());
+    return HostMovieError();
+  }
+
+  Status FindEarliestAlike(i32& index) const {
+    constexpr u32 kNormalAccuracy = 512;
+    MemoryWatch watch;
+    Owned<ImageSequence, HostSequenceEnd> sequence;
+    if (!watch(HostSequenceDecompressBegin(sequence.Out(), sample_.Description(), nullptr, nullptr,
+                                           nullptr, nullptr, kDitherMode, nullptr, 0,
+                                           kNormalAccuracy, 0)))
+      return watch.Failure();
+
+    const OwnedHandle other = NewHandle({});
+    for (i32 earlier = 1; earlier < index; ++earlier) {
+      HostMediaGetSampleDescription(HostTrackMedia(track_), earlier, other.Get());
+      Bool8 same = 0;
+      if (watch(HostMovieError()) &&
+          watch(HostSequenceFrameCheck(sequence.Get(), other.Get(), &same)) && same)
+        index = earlier;
+    }
+    return watch.Failure();
+  }
+
+  SampleBuffer sample_;
+  std::map<i32, i32> earliest_;
+};
+
+}  // namespace
+
+OwnedSource NewSampleSource() { return std::make_unique<SampleSource>(); }
+
+}  // namespace exporting

@@ -1,0 +1,124 @@
+#include "export/sources/sound_source.h"
+
+#include <algorithm>
+
+#include "export/buffer_list.h"
+#include "export/times.h"
+#include "runtime/property_table.h"
+
+namespace exporting {
+namespace {
+
+class SoundSource final : public MovieSource {
+ public:
+  SoundSource(SoundForm form, const ExportRecords& records)
+      : MovieSource('soun'), form_(form), records_(records) {}
+
+ private:
+  Status Answer(FourCC code, void* value) override {
+    if (code == 'adjd')
+      StorePropertyValue(value, Bool8{endMoved_});
+    else if (code == 'apsr')
+      StorePropertyValue(value, PreferredSampleRate(movie_));
+    else
+      return MovieSource::Answer(code, value);
+    return kSuccess;
+  }
+
+  Status Deliver(i64 time, ExportDataRequest& request) override {
+    if (readerEnded_) return kEndOfData;
+    if (!reader_)
+      if (const Status status = OpenReader(time)) return status;
+
+    u32 frames = FramesToRead(time, request), flags = 0;
+    SoundBufferList* const list =
+        buffer_.Prepare(format_.stream, frames * format_.stream.bytesPerFrame);
+    if (const Status status = HostMovieAudioReaderRead(reader_.Get(), &frames, list, &flags))
+      return status;
+    if (recordsPassed_ && request.requestedTime == start_) FollowReadersEnd(request.requestedTime);
+    readerEnded_ = flags & kMovieAudioEnded;
+    if (readerEnded_ && frames == 0) return kEndOfData;
+
+    request.data = list->buffers[0].data;
+    request.dataSize = frames * format_.stream.bytesPerFrame;
+    request.description = description_.Get();
+    request.descriptionSeed = 1;
+    request.sampleCount = frames;
+    request.sampleDuration = 1;
+    request.sampleFlags = 0;
+    return kSuccess;
+  }
+
+  Status OpenReader(i64 time) {
+    OwnedAudioReader reader;
+    if (const Status status = OpenAudioReader(movie_, track_, reader)) return status;
+    const TimeRecord from{time, scale_, nullptr};
+    if (const Status status =
+            HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', 'time', sizeof from, &from))
+      return status;
+    if (const Status status = records_.PassTo(reader.Get(), recordsPassed_)) return status;
+    if (const Status status = SetUpReader(reader.Get(), movie_, form_, settings_, format_))
+      return status;
+    if (const Status status = HostSoundDescriptionFromFormat(
+            &format_.stream, format_.layout.empty() ? nullptr : format_.layout.data(),
+            static_cast<u32>(format_.layout.size()), nullptr, 0, 'mvlo', description_.Out()))
+      return status;
+    reader_ = std::move(reader);
+    return kSuccess;
+  }
+
+  u32 FramesToRead(i64 time, const ExportDataRequest& request) const {
+    constexpr i64 kShortPortion = 1024, kMostBytes = 1 << 26;
+    const bool isShort = form_ != SoundForm::kForSettings;
+    const i64 quarterSecond = (i64{request.timeScale} + 3) / 4;
+    const i64 wanted = request.requestedSampleCount ? request.requestedSampleCount
+                       : isShort                    ? kShortPortion
+                                                    : quarterSecond;
+    const i64 left = RescaledUp(end_ - time, scale_, static_cast<i32>(format_.stream.sampleRate));
+    const i64 room = isShort ? kShortPortion : kMostBytes / format_.stream.bytesPerFrame;
+    return static_cast<u32>(std::max<i64>(std::min({wanted, left, room}), 1));
+  }
+
+  // Export records may make the sound longer than the movie, as an echo does.
+  void FollowReadersEnd(i64 time) {
+    TimeRecord duration{};
+    if (HostMovieAudioReaderGetProperty(reader_.Get(), 'xaud', 'dura', sizeof duration, &duration,
+                                        nullptr) != kSuccess)
+      return;
+    const i64 end = time + Rescaled(duration.value, duration.scale, scale_);
+    if (end <= end_) return;
+    end_ = end;
+    endMoved_ = true;
+  }
+
+  const SoundForm form_;
+  const ExportRecords& records_;
+  OwnedAudioReader reader_;
+  ReaderFormat format_;
+  OwnedHandle description_;
+  BufferList buffer_;
+  bool recordsPassed_ = false, endMoved_ = false, readerEnded_ = false;
+};
+
+// Only an active movie knows its sound.
+Status CheckForSound(Movie movie) {
+  OwnedMovie active;
+  if (!HostMovieIsActive(movie)) {
+    if (const Status status = CopyMovie(movie, active)) return status;
+    movie = active.get();
+  }
+  StreamFormatRecord format{};
+  if (GetSummaryFormat(movie, format) == kOutOfMemory) return kOutOfMemory;
+  return HostMovieGetDuration(movie) != 0 && format.bytesPerFrame != 0 ? kSuccess : kNoTrack;
+}
+
+}  // namespace
+
+Status OpenSoundSource(const Selection& selection, SoundForm form, const ExportRecords& records,
+                       SettingsQuery settings, OwnedSource& source) {
+  if (const Status status = CheckForSound(selection.movie)) return status;
+  source = std::make_unique<SoundSource>(form, records);
+  return source->Open(selection, std::move(settings));
+}
+
+}  // namespace exporting

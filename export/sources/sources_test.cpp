@@ -1,0 +1,294 @@
+#include "export/data_source.h"
+#include "export/export_testing.h"
+#include "export/movie_sound.h"
+#include "export/sources/text_source.h"
+#include "export/sources/video_choice.h"
+#include "host/image_records.h"
+#include "host/offscreens.h"
+
+// The data sources that the movie exporter makes of a movie, as other exporters use them.
+
+namespace {
+
+using exporting::DataOf;
+using exporting::DataSource;
+
+class SourcesTest : public ExportTest {
+ protected:
+  void TearDown() override {
+    Dispose();
+    movie_.reset();
+    ExportTest::TearDown();
+  }
+  void SetUp() override {
+    ExportTest::SetUp();
+    movie_ = NewTestMovie();
+  }
+
+  ComponentResult Open(FourCC kind, Track track = nullptr, i32 start = 0,
+                       i32 duration = INT32_MAX) {
+    Dispose();
+    source_.kind = kind;
+    return CallMovieExporterNewGetDataProc(Exporter(), kind, &source_.timeScale, movie_.get(),
+                                           track, start, duration, &source_.property,
+                                           &source_.fetch, &source_.refCon);
+  }
+  void Dispose() {
+    CallMovieExporterDisposeGetDataProc(Exporter(), source_.property, source_.fetch,
+                                        source_.refCon);
+    source_ = {};
+  }
+  void Use(const exporting::OwnedSource& source) {
+    direct_ = {source->Kind(), source->TimeScale(), exporting::MovieSource::PropertyProc,
+               exporting::MovieSource::FetchProc, source.get()};
+  }
+
+  template <class Value>
+  Value Ask(FourCC code) const {
+    Value value{};
+    source_.Ask(code, &value);
+    return value;
+  }
+  ExportDataRequest Fetch(i32 time) const {
+    ExportDataRequest request{};
+    EXPECT_EQ(source_.Fetch(time, request), kSuccess) << time;
+    return request;
+  }
+  ImageFormatDesc FormatAt(i32 time) const { return DescriptionOf(Fetch(time).description); }
+  bool IsRendered() const { return FormatAt(0).depth == 32; }
+
+  static Status NoSettings(FourCC, void*) { return kBadParameter; }
+
+  OwnedMovie movie_;
+  DataSource source_, direct_;
+};
+
+TEST_F(SourcesTest, HandsOnTheSamplesOfASingleTrack) {
+  AddPictureTrack(movie_.get());
+  ASSERT_EQ(Open('vide', nullptr, 36, 100), kSuccess);
+  EXPECT_EQ(Ask<TimeRecord>('dura').value, 100);
+  EXPECT_EQ(Ask<i64>('frco'), 5);
+  EXPECT_EQ(Ask<Fixed>('swid'), 32 << 16);
+
+  const ExportDataRequest first = Fetch(0);
+  EXPECT_TRUE(std::ranges::equal(DataOf(first), TestPicture(32, 24, 1)));
+  EXPECT_EQ(first.sampleDuration, 12u) << "what is left of it";
+  EXPECT_TRUE(std::ranges::equal(DataOf(Fetch(12)), TestPicture(32, 24, 2)));
+
+  ExportDataRequest request;
+  ASSERT_EQ(source_.Fetch(12, request, DataSource::kTimesOnly), kSuccess);
+  EXPECT_EQ(std::tuple(request.data, request.descriptionSeed, request.sampleDuration),
+            std::tuple(nullptr, -1, 24u));
+  EXPECT_EQ(source_.Fetch(100, request), kEndOfData);
+}
+
+TEST_F(SourcesTest, ARangeNeverShrinksInACoarserScale) {
+  AddPictureTrack(movie_.get(), {.count = 40, .duration = 1, .timeScale = 30});
+  ExportDataRequest request;
+  for (const auto& [start, duration, length] :
+       {std::tuple(0, 601, 31), {0, 600, 30}, {7, -5, 0}, {20, INT32_MAX, 39}}) {
+    ASSERT_EQ(Open('vide', nullptr, start, duration), kSuccess);
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, length);
+    EXPECT_EQ(source_.Fetch(length, request), kEndOfData);
+    EXPECT_EQ(source_.Fetch(length - 1, request), kSuccess);
+  }
+}
+
+TEST_F(SourcesTest, RefusesARangeThatItsScaleCannotCount) {
+  const Track track =
+      AddPictureTrack(movie_.get(), {.count = 1, .duration = 90000, .timeScale = 90000});
+  HostMediaSet8b(track, 0, 600, 600 * 7 * 3600);
+  EXPECT_EQ(Open('vide'), kBadTime);
+}
+
+TEST_F(SourcesTest, RefusesWhatIsNotThereAndLeavesTheMovieAlone) {
+  const Track sound = AddSoundTrack(movie_.get(), TestTone(44100));
+  HostMovieSetTimeValue(movie_.get(), 300);
+  HostMovieSetRate(movie_.get(), kNormalRate);
+  EXPECT_EQ(Open('text'), kBadParameter);
+  EXPECT_EQ(Open('vide'), kNoTrack);
+  AddPictureTrack(movie_.get());
+  EXPECT_EQ(Open('vide', sound), kNoTrack);
+  HostTrackSetEnabled(sound, false);
+  EXPECT_EQ(Open('soun'), kNoTrack);
+  EXPECT_EQ(source_.fetch, nullptr);
+  EXPECT_EQ(HostMovieGetCurrentTime(movie_.get(), nullptr), 300);
+  EXPECT_EQ(HostMovieGetRate(movie_.get()), kNormalRate);
+}
+
+TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
+  const Track track = AddPictureTrack(movie_.get(), {.count = 1});
+  std::vector<u8> alike = TestImageDescription('raw ', 32, 24, 24);
+  alike[offsetof(ImageFormatDesc, vendor)] = 1;
+  const std::vector<u8> picture = TestPicture(32, 24, 1);
+  HostMediaEditsOpen(HostTrackMedia(track));
+  for (const std::vector<u8>& description : {alike, TestImageDescription('raw ', 16, 48, 24)})
+    HostMediaAddSampleData(HostTrackMedia(track), picture.data(), static_cast<u32>(picture.size()),
+                           24, 0, NewHandle(description).Get(), 1, 0, nullptr);
+  HostMediaDo1d0(HostTrackMedia(track), 2, NewHandle(SampleDescriptionOf(track)).Get());
+  HostTrackInsertMedia(track, 60, 24, 48, kNormalRate);
+
+  ASSERT_EQ(Open('vide', track), kSuccess);
+  EXPECT_EQ(FormatAt(24).codecType, FourCC{'gfxp'});
+  EXPECT_EQ(Fetch(24).sampleDuration, 36u);
+  EXPECT_EQ(Fetch(60).descriptionSeed, 1);
+  EXPECT_EQ(Fetch(84).descriptionSeed, 3);
+}
+
+TEST_F(SourcesTest, DrawsATrackThatIsTurnedOrMirrored) {
+  constexpr i32 kOne = 0x10000;
+  const Track track = AddPictureTrack(movie_.get());
+  const struct {
+    Matrix matrix;
+    Bool8 scaledByExporter;
+    bool rendered;
+  } cases[] = {
+      {{{{kOne, 0, 0}, {0, kOne, 0}, {5 * kOne, 0, kOne}}}, false, false},
+      {{{{2 * kOne, 0, 0}, {0, kOne, 0}, {0, 0, kOne}}}, false, true},
+      {{{{2 * kOne, 0, 0}, {0, kOne, 0}, {0, 0, kOne}}}, true, false},
+      {{{{-kOne, 0, 0}, {0, kOne, 0}, {32 * kOne, 0, kOne}}}, true, true},
+      {{{{0, kOne, 0}, {-kOne, 0, 0}, {24 * kOne, 0, kOne}}}, true, true},
+  };
+  for (const auto& [matrix, scaledByExporter, rendered] : cases) {
+    StandInSetTrackMatrix(track, &matrix);
+    Set('opid', scaledByExporter);
+    ASSERT_EQ(Open('vide'), kSuccess);
+    EXPECT_EQ(IsRendered(), rendered) << matrix.m[0][0] << " " << +scaledByExporter;
+  }
+  EXPECT_EQ(FormatAt(0).width, 24);
+  EXPECT_EQ(FormatAt(0).height, 32);
+}
+
+TEST_F(SourcesTest, DrawsOnlyTheTrackThatWasAskedForAndPutsAllBack) {
+  const Track small =
+      AddPictureTrack(movie_.get(), {.width = 8, .height = 8, .duration = 1, .timeScale = 7});
+  const Track large = AddPictureTrack(movie_.get());
+  const Bool8 no = 0;
+  HostTrackSetProperty(HostTrackMedia(small), 'trak', 'suff', 1, &no);
+  HostMovieSetTimeValue(movie_.get(), 100);
+
+  ASSERT_EQ(Open('vide', small), kSuccess);
+  EXPECT_EQ(Ask<i64>('frco'), 10);
+  const ExportDataRequest frame = Fetch(260);
+  ASSERT_EQ(frame.dataSize, 8u * 8 * 4);
+  EXPECT_TRUE(std::ranges::equal(DataOf(frame).subspan(1, 3),
+                                 std::span<const u8>(TestPicture(8, 8, 3)).first(3)));
+  EXPECT_TRUE(HostTrackIsEnabled(large));
+
+  Dispose();
+  Port target = nullptr;
+  HostMovieGetDrawTarget(movie_.get(), &target, nullptr);
+  EXPECT_EQ(target, nullptr);
+  EXPECT_EQ(HostMovieGetCurrentTime(movie_.get(), nullptr), 100);
+}
+
+TEST_F(SourcesTest, ReadsSoundFromTheRangesFirstFrameToItsLast) {
+  const std::vector<i16> tone = TestTone(44100);
+  AddSoundTrack(movie_.get(), tone);
+  ASSERT_EQ(Open('soun', nullptr, 1, 200), kSuccess);
+  EXPECT_EQ(Ask<u32>('apsr'), 44100u << 16);
+
+  std::vector<u8> read;
+  ExportDataRequest request;
+  for (i32 time = 0; source_.Fetch(time, request) == kSuccess; time += request.sampleCount)
+    read.insert(read.end(), DataOf(request).begin(), DataOf(request).end());
+  const auto* bytes = reinterpret_cast<const u8*>(tone.data());
+  EXPECT_TRUE(std::ranges::equal(read, std::span(bytes + 4 * 73, bytes + 4 * 14774)));
+}
+
+TEST_F(SourcesTest, ShortFormsAreSmallAndOfAtMostTwoChannels) {
+  const struct {
+    FourCC form;
+    i16 channels, expectedChannels;
+    i32 rate;
+    u32 expectedRate;
+  } cases[] = {
+      {'smec', 1, 1, 48000, 48000}, {'smss', 1, 2, 8000, 8000}, {'smec', 5, 2, 44100, 44100}};
+  for (const auto& sound : cases) {
+    Dispose();
+    movie_ = NewTestMovie();
+    AddSoundTrack(movie_.get(), TestTone(8000, sound.channels), sound.channels, sound.rate);
+    Set('smss', Bool8{0});
+    SwitchOn(sound.form);
+    ASSERT_EQ(Open('soun'), kSuccess);
+    EXPECT_EQ(Ask<u32>('apsr') >> 16, sound.rate == 48000 ? 48000u : 44100u);
+
+    ExportDataRequest request{};
+    request.timeScale = source_.timeScale;
+    request.requestedSampleCount = 5000;
+    ASSERT_EQ(source_.fetch(source_.refCon, &request), kSuccess);
+    const auto& format = *static_cast<SoundFormatDesc*>(*request.description);
+    EXPECT_EQ(request.sampleCount, 1024u);
+    EXPECT_EQ(format.channels, sound.expectedChannels);
+    EXPECT_EQ(format.sampleRate >> 16, sound.expectedRate);
+  }
+}
+
+TEST_F(SourcesTest, UsesExportRecordsAsTheyAreAtTheFirstFetch) {
+  AddSoundTrack(movie_.get(), TestTone(44100));
+  std::vector<u8> block(100, 1);
+  const MovieExportRecord record{nullptr, {{100, block.data()}, {}}, 1, nullptr, nullptr};
+  Set('regm', record);
+  ASSERT_EQ(Open('soun', nullptr, 0, 300), kSuccess);
+  Set('regm', record);
+  block = {};
+  Fetch(0);
+  EXPECT_TRUE(Ask<Bool8>('adjd')) << "the reader knows of more sound than the range holds";
+  EXPECT_EQ(Ask<TimeRecord>('dura').value, 44100);
+}
+
+TEST_F(SourcesTest, TextComesSampleBySampleFromWhereItsTrackBegins) {
+  const Track pictures = AddPictureTrack(movie_.get());
+  const std::vector<u8> description{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};
+  const Track text =
+      AddTrackOf(movie_.get(), 'text', 100, description, {{{'a'}, 10}, {{'b', 'c'}, 30}});
+  HostMediaQuery87(text, 0, 60);
+  const exporting::Selection all{movie_.get(), nullptr, 0, INT32_MAX};
+
+  exporting::OwnedSource source;
+  EXPECT_EQ(OpenTextSource(all, true, NoSettings, source), kNoTrack);
+  StandInAddTrackReference(pictures, 'chap', text);
+  HostTrackSetEnabled(text, false);
+  EXPECT_EQ(OpenTextSource(all, false, NoSettings, source), kNoTrack);
+  ASSERT_EQ(OpenTextSource(all, true, NoSettings, source), kSuccess);
+  Use(source);
+
+  ExportDataRequest request;
+  EXPECT_EQ(direct_.Fetch(0, request), exporting::kAskAgainLater);
+  EXPECT_EQ(request.requestedTime, 10);
+  ASSERT_EQ(direct_.Fetch(20, request), kSuccess);
+  EXPECT_EQ(std::tuple(request.dataSize, request.sampleDuration), std::tuple(2u, 30u));
+  EXPECT_EQ(direct_.Fetch(50, request), kEndOfData);
+}
+
+TEST_F(SourcesTest, ChapterPicturesCanBeTakenAloneOrLeftOut) {
+  using Chapters = exporting::VideoChoice::ChapterPictures;
+  const Track film = AddPictureTrack(movie_.get(), {.width = 8, .height = 8});
+  StandInAddTrackReference(film, 'chap', AddPictureTrack(movie_.get()));
+  for (const auto& [chapters, width, depth] : {std::tuple(Chapters::kAsEnabled, 32, 32),
+                                               {Chapters::kAlone, 32, 24},
+                                               {Chapters::kHidden, 8, 24}}) {
+    exporting::OwnedSource source;
+    ASSERT_EQ(exporting::OpenVideoSource({movie_.get(), nullptr, 0, 600},
+                                         {.chapterPictures = chapters}, NoSettings, source),
+              kSuccess);
+    Use(source);
+    ExportDataRequest request;
+    ASSERT_EQ(direct_.Fetch(0, request), kSuccess);
+    EXPECT_EQ(DescriptionOf(request.description).width, width);
+    EXPECT_EQ(DescriptionOf(request.description).depth, depth);
+  }
+}
+
+TEST_F(SourcesTest, KnowsTheLargestPacketAmongSoundTracks) {
+  u32 frames = 0;
+  AddSoundTrack(movie_.get(), TestTone(100));
+  ASSERT_EQ(exporting::GetLargestPacketFrames(movie_.get(), frames), kSuccess);
+  EXPECT_EQ(frames, 1u);
+  AddTrackOf(movie_.get(), 'soun', 8000, TestSoundDescription('ima4', 1, 16, 8000),
+             {{std::vector<u8>(34), 1, 64}});
+  ASSERT_EQ(exporting::GetLargestPacketFrames(movie_.get(), frames), kSuccess);
+  EXPECT_EQ(frames, 64u);
+}
+
+}  // namespace

@@ -1,0 +1,81 @@
+#include "export/sources/video_choice.h"
+
+#include <algorithm>
+
+#include "export/sources/video_source.h"
+#include "host/arithmetic.h"
+#include "host/image_records.h"
+#include "host/media.h"
+
+namespace exporting {
+namespace {
+
+// Whether the track's frames stand as they are stored, neither turned nor mirrored.
+bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
+  Matrix ofMovie{}, whole{};
+  HostMovieMatrix(movie, &ofMovie);
+  HostTrackMatrix(track, &whole);
+  HostMatrixConcat(&ofMovie, &whole);
+  const i16 kind = HostMatrixGetKind(&whole);
+  if (kind <= BandDecompressRequest::kMoved) return true;
+  return mayBeScaled && kind <= BandDecompressRequest::kScaledAndMoved && whole.m[0][0] > 0 &&
+         whole.m[1][1] > 0;
+}
+
+bool SamplesSuffice(Track track) {
+  Bool8 suffice = 0;
+  HostMediaGetProperty(HostTrackMedia(track), 'trak', 'suff', sizeof suffice, &suffice, nullptr);
+  return suffice;
+}
+
+// The one video track whose samples are all that the movie shows, if there is such a one.
+Track SufficientTrack(Movie movie) {
+  Bool8 suffices = 0;
+  HostTrackGetProperty(movie, 'moov', 'vsuf', sizeof suffices, &suffices, nullptr);
+  const Tracks tracks = EnabledTracksOfType(movie, 'vide');
+  return suffices && !tracks.empty() ? tracks.front() : nullptr;
+}
+
+Tracks TracksToHide(const Selection& selection, const VideoChoice& choice) {
+  const Tracks chapters = choice.chapterPictures == VideoChoice::ChapterPictures::kHidden
+                              ? ChapterTracks(selection.movie, 'vide')
+                              : Tracks();
+  Tracks tracks = EnabledTracksWith(selection.movie, 'eyes');
+  std::erase_if(tracks, [&](Track track) {
+    if (selection.track) return track == selection.track;
+    return !std::ranges::count(choice.hiddenTypes, MediaTypeOf(track)) &&
+           !std::ranges::count(chapters, track);
+  });
+  return tracks;
+}
+
+}  // namespace
+
+Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQuery settings,
+                       OwnedSource& source) {
+  const Movie movie = selection.movie;
+  const auto isUpright = [&](Track track) {
+    return IsUpright(movie, track, choice.framesAreScaled);
+  };
+  const auto canBeCopied = [&](Track track) { return SamplesSuffice(track) && isUpright(track); };
+
+  if (!selection.track && choice.chapterPictures == VideoChoice::ChapterPictures::kAlone) {
+    const Tracks chapters = ChapterTracks(movie, 'vide');
+    if (chapters.empty() || !canBeCopied(chapters.front())) return kNoTrack;
+    selection.track = chapters.front();
+  }
+
+  const Tracks hidden = TracksToHide(selection, choice);
+  bool copies = selection.track && canBeCopied(selection.track);
+  if (!copies) {
+    const TracksHidden hiding(hidden);
+    if (!HasCharacteristic(movie, nullptr, 'eyes')) return kNoTrack;
+    const Track only = choice.alwaysRender ? nullptr : SufficientTrack(movie);
+    copies = only && isUpright(only);
+    if (copies) selection.track = only;
+  }
+  source = copies ? NewSampleSource() : NewRenderingSource();
+  return source->Open(selection, std::move(settings), hidden);
+}
+
+}  // namespace exporting

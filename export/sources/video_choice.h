@@ -1,0 +1,21 @@
+#pragma once
+
+#include "export/sources/movie_source.h"
+
+namespace exporting {
+
+struct VideoChoice {
+  enum class ChapterPictures { kAsEnabled, kHidden, kAlone };
+
+  bool framesAreScaled = false;  // by the exporter, so that the track's own scaling does not matter
+  bool alwaysRender = false;
+  std::vector<FourCC> hiddenTypes = {};  // of media: 'text', 'clcp', 'sbtl'
+  ChapterPictures chapterPictures = ChapterPictures::kAsEnabled;
+};
+
+// Hands on the samples of one track where they are the whole picture, else draws the movie.
+// kNoTrack when nothing is to be seen.
+Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQuery settings,
+                       OwnedSource& source);
+
+}  // namespace exporting

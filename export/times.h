@@ -1,0 +1,20 @@
+#pragma once
+
+#include "host/arithmetic.h"
+
+namespace exporting {
+
+// A time in another scale, rounded toward zero as the host does it.
+inline i64 Rescaled(i64 time, i32 from, i32 to) {
+  TimeRecord record{time, from, nullptr};
+  HostTimeRecordRescale(&record, to);
+  return record.value;
+}
+
+// The first time in the other scale that is not before it.
+inline i64 RescaledUp(i64 time, i32 from, i32 to) {
+  const i64 down = Rescaled(time, from, to);
+  return Rescaled(down, to, from) < time ? down + 1 : down;
+}
+
+}  // namespace exporting

@@ -1,0 +1,70 @@
+#include "export/track_search.h"
+
+#include <algorithm>
+
+#include "host/drawing.h"
+#include "host/media.h"
+#include "host/media_handler_calls.h"
+
+namespace exporting {
+namespace {
+
+Tracks Matching(Movie movie, FourCC code, u32 flags) {
+  Tracks tracks;
+  while (const Track track = HostMovieTrackWithCharacteristic(
+             movie, static_cast<i32>(tracks.size()) + 1, code, flags | kTrackEnabledOnly))
+    tracks.push_back(track);
+  return tracks;
+}
+
+}  // namespace
+
+FourCC MediaTypeOf(Track track) {
+  FourCC type = 0;
+  HostMediaGetHandlerType(HostTrackMedia(track), &type);
+  return type;
+}
+
+bool HasCharacteristic(Track track, FourCC characteristic) {
+  Bool8 has = 0;
+  CallMediaHandlerHasCharacteristic(HostMediaGetHandler(HostTrackMedia(track)), characteristic,
+                                    &has);
+  return has;
+}
+
+bool HasCharacteristic(Movie movie, Track track, FourCC characteristic) {
+  if (track) return HasCharacteristic(track, characteristic);
+  return HostMovieTrackWithCharacteristic(movie, 1, characteristic,
+                                          kTrackByCharacteristic | kTrackEnabledOnly);
+}
+
+Tracks EnabledTracksWith(Movie movie, FourCC characteristic) {
+  return Matching(movie, characteristic, kTrackByCharacteristic);
+}
+
+Tracks EnabledTracksOfType(Movie movie, FourCC mediaType) {
+  return Matching(movie, mediaType, kTrackByMediaType);
+}
+
+Tracks ChapterTracks(Movie movie, FourCC mediaType) {
+  Tracks chapters;
+  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie, index); ++index)
+    for (i32 nth = 1; const Track named = HostTrackGetReference(track, 'chap', nth); ++nth)
+      if (MediaTypeOf(named) == mediaType && std::ranges::count(chapters, named) == 0)
+        chapters.push_back(named);
+  return chapters;
+}
+
+bool IsSeen(Movie movie, Track track) {
+  const auto showsPictures = [](Track seen) { return MediaTypeOf(seen) != 'text'; };
+  if (track ? !HasCharacteristic(track, 'eyes')
+            : std::ranges::none_of(EnabledTracksWith(movie, 'eyes'), showsPictures))
+    return false;
+  Rect box{};
+  HostMovieDo22c(movie, &box);
+  return !HostRectIsEmpty(&box);
+}
+
+bool IsHeard(Movie movie, Track track) { return HasCharacteristic(movie, track, 'earx'); }
+
+}  // namespace exporting

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "host/tracks.h"
+
+// Finding the tracks of a movie that an export needs. Lists throw std::bad_alloc.
+namespace exporting {
+
+using Tracks = std::vector<Track>;
+
+FourCC MediaTypeOf(Track track);  // 0 without media
+
+// A characteristic is what a media handler says of itself: 'eyes', 'ears', 'earx', 'noti'.
+bool HasCharacteristic(Track track, FourCC characteristic);
+// The same of the track if one is given, else of any enabled track of the movie.
+bool HasCharacteristic(Movie movie, Track track, FourCC characteristic);
+
+Tracks EnabledTracksWith(Movie movie, FourCC characteristic);
+Tracks EnabledTracksOfType(Movie movie, FourCC mediaType);
+
+// The tracks of a media type that others name as their chapters, each once.
+Tracks ChapterTracks(Movie movie, FourCC mediaType);
+
+// Whether the track or, for 0, the movie has something to export. A movie with nothing but text
+// is not seen, nor is one with an empty box.
+bool IsSeen(Movie movie, Track track);
+bool IsHeard(Movie movie, Track track);
+
+}  // namespace exporting

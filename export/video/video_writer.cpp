@@ -1,0 +1,57 @@
+#include "export/video/video_writer.h"
+
+#include "host/handle_bytes.h"
+#include "host/image_records.h"
+#include "support/numbers.h"
+
+namespace exporting {
+
+i32 VideoWriter::KilobitsPerSecond() const {
+  return static_cast<i32>(i64{static_cast<i32>(video_.rate.dataRate)} * 8 / 1000);
+}
+
+Status VideoWriter::AdvanceTo(i64 time) {
+  stepEnd_ = time;
+  while (time_ < time)
+    if (const Status status = TakeNextFrame()) return status;
+  return kSuccess;
+}
+
+Status VideoWriter::TakeNextFrame() {
+  ExportDataRequest frame;
+  const DataSource::Form form = RequestForm();
+  const Status fetched = source_.Fetch(time_, frame, form);
+  if (fetched == kEndOfData)
+    if (const Status status = EndOfFrames()) return status;
+  if (fetched != kSuccess) return fetched;
+
+  // From here on kEndOfData is a codec's complaint, and must not pass for the end of the track.
+  const auto asFailure = [](Status status) { return status == kEndOfData ? kDamagedData : status; };
+  if (seed_ != frame.descriptionSeed) {
+    const bool described = HandleBytes(frame.description).size() >= sizeof(ImageFormatDesc);
+    if (!described && (frame.description || form != DataSource::kTimesOnly))
+      return kBadSampleDescription;
+    if (const Status status = BeginSource(frame)) return asFailure(status);
+    seed_ = frame.descriptionSeed;
+  }
+  const i32 duration = FrameDuration(video_, source_.timeScale, frame.sampleDuration);
+  if (const Status status = Take(frame, duration)) return asFailure(status);
+  time_ += duration;
+  return kSuccess;
+}
+
+void VideoWriter::Rewind() {
+  time_ = 0;
+  seed_.reset();
+}
+
+void VideoWriter::TakeMissingSize(ImageDescHandle description) {
+  if (video_.frame.width == 0) video_.frame.width = DescriptionOf(description).width << 16;
+  if (video_.frame.height == 0) video_.frame.height = DescriptionOf(description).height << 16;
+}
+
+i32 VideoWriter::FilterDuration() const {
+  return video_.duration != 0 ? video_.duration : Saturate<i32>(stepEnd_);
+}
+
+}  // namespace exporting

@@ -1,0 +1,223 @@
+#include "codecs/jpeg/decoder_testing.h"
+#include "export/export_testing.h"
+#include "host/atom_containers.h"
+#include "host/offscreens.h"
+#include "settings/scripted_compressor_testing.h"
+#include "support/byte_order.h"
+
+// Video from a client's data source to the file, on both roads.
+
+namespace {
+
+using settings::MpesRecord;
+using settings::TprlRecord;
+
+class VideoExportTest : public ExportTest {
+ protected:
+  file_walk::Track Written(ScriptedSource& source) {
+    EXPECT_EQ(source.AddTo(Exporter()), kSuccess);
+    EXPECT_EQ(ExportSources(), kSuccess);
+    written_ = file_walk::Walk(file_);
+    return written_.tracks.at(0);
+  }
+  f64 ErrorOfJpeg(const file_walk::Sample& sample, const std::vector<u8>& rgb) const {
+    return MeanDifference(DecodeJpeg(written_.Bytes(sample)).rgb, rgb);
+  }
+  static std::vector<u32> Durations(const file_walk::Track& track) {
+    std::vector<u32> durations;
+    for (const file_walk::Sample& sample : track.samples) durations.push_back(sample.duration);
+    return durations;
+  }
+
+  file_walk::File written_;
+};
+
+// The parameter says whether the sequence road is taken.
+class BothRoads : public VideoExportTest, public testing::WithParamInterface<bool> {
+ protected:
+  void SetUp() override {
+    VideoExportTest::SetUp();
+    Set('vseq', Bool8{GetParam()});
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Export, BothRoads, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Sequence" : "Session"; });
+
+TEST_P(BothRoads, CompressesEveryFrameIntoChunksOfItsRoad) {
+  ScriptedSource source = ScriptedSource::Pictures({.count = 40, .duration = 20});
+  const file_walk::Track track = Written(source.Compress('jpeg'));
+  ASSERT_EQ(track.samples.size(), 40u);
+  EXPECT_EQ(track.descriptions.size(), 1u);
+  EXPECT_EQ(track.mediaDuration, 800u);
+
+  std::map<u32, int> perChunk;
+  for (const file_walk::Sample& sample : track.samples) ++perChunk[sample.chunk];
+  std::vector<int> counts;
+  for (const auto& [chunk, count] : perChunk) counts.push_back(count);
+  EXPECT_EQ(counts, (GetParam() ? std::vector{15, 15, 10} : std::vector{30, 10}));
+  for (const i32 number : {0, 17, 39})
+    EXPECT_LT(ErrorOfJpeg(track.samples[number], TestPicture(32, 24, number)), 4);
+}
+
+TEST_P(BothRoads, ScalesAndFollowsANewDescription) {
+  ScriptedSource source = ScriptedSource::Pictures({.width = 64, .height = 48, .count = 2});
+  source.descriptions.push_back(TestImageDescription('raw ', 32, 24, 24));
+  source.samples.push_back({TestPicture(32, 24, 2), 24, 1, 1});
+  source.Compress('jpeg').Answer('wdth', 32 << 16).Answer('hegt', 24 << 16);
+  const file_walk::Track track = Written(source);
+  ASSERT_EQ(track.samples.size(), 3u);
+  EXPECT_EQ(DecodeJpeg(written_.Bytes(track.samples[0])).width, 32);
+  EXPECT_LT(ErrorOfJpeg(track.samples[2], TestPicture(32, 24, 2)), 4);
+}
+
+TEST_P(BothRoads, AFrameRateChoosesTheFrames) {
+  ScriptedSource source = ScriptedSource::Pictures({.count = 6, .duration = 20});
+  source.Compress('jpeg').Answer('tprl', TprlRecord{0, 12 << 16, 0});
+  EXPECT_EQ(Durations(Written(source)), (std::vector<u32>{50, 50, 50}));
+  EXPECT_EQ(source.askedTimes, (std::vector{0, 50, 100, 150}));
+}
+
+TEST_P(BothRoads, ADroppedFrameLengthensTheOneBefore) {
+  ScriptedCompressor::Register();
+  ScriptedCompressor::script = [](const auto&) {
+    return ScriptedCompressor::Frame{
+        .similarity = static_cast<u8>(ScriptedCompressor::asked.size() % 2 ? 0 : 255)};
+  };
+  ScriptedSource source = ScriptedSource::Pictures({.count = 5});
+  source.Compress('test').Answer('tprl', TprlRecord{512, 0, 0});
+  EXPECT_EQ(Durations(Written(source)), (std::vector<u32>{48, 48, 24}));
+}
+
+TEST_P(BothRoads, FailsWithItsCodecOrAShortFrameAndLeavesNoFile) {
+  ScriptedCompressor::Register();
+  ScriptedCompressor::script = [](const auto&) {
+    return ScriptedCompressor::Frame{.status = ScriptedCompressor::asked.size() == 3 ? kEndOfData
+                                                                                     : kSuccess};
+  };
+  ScriptedSource source = ScriptedSource::Pictures();
+  source.Compress('test').AddTo(Exporter());
+  EXPECT_LT(ExportSources(), 0);
+  source.Compress('none');
+  EXPECT_EQ(ExportSources(), kCodecCannotDo);
+  source.Compress('jpeg').samples[4].bytes.resize(2000);
+  EXPECT_LT(ExportSources(), 0);
+  EXPECT_EQ(FilesInFolder(), 0u);
+}
+
+TEST_P(BothRoads, RendersTheFilterOfTheSettingsOverEachFrame) {
+  static std::vector<std::pair<i64, i32>> times;
+  times.clear();
+  StandInMakeEffect(
+      'nega',
+      [](const PixMap* picture, const FrameTimeRecord* time, const void*, u32, void*) {
+        times.emplace_back(time->value, time->scale);
+        for (u8& byte : std::span(static_cast<u8*>(picture->base),
+                                  HostPixmapRowBytes(picture) * picture->bounds.bottom))
+          byte = ~byte;
+        return kSuccess;
+      },
+      nullptr);
+  ChooseVideo('jpeg');
+  {
+    const OwnedHandle atoms = SettingsAtoms();
+    Atom effect = 0;
+    HostAtomAddChild(atoms.Get(), HostAtomNthChildOfType(atoms.Get(), 0, 'vide', 1), 'effe', 1, 0,
+                     0, nullptr, &effect);
+    HostAtomAddChild(atoms.Get(), effect, 'what', 1, 0, 4, "nega");
+    ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
+  }
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 2});
+  ExpectFailuresLeaveNoTrace([&] {
+    times.clear();
+    return Export(movie.get());
+  });
+  EXPECT_EQ(times, (std::vector<std::pair<i64, i32>>{{0, 48}, {24, 48}}));
+
+  std::vector<u8> negative = TestPicture(32, 24, 1);
+  for (u8& byte : negative) byte = ~byte;
+  written_ = file_walk::Walk(file_);
+  EXPECT_LT(ErrorOfJpeg(written_.tracks[0].samples[1], negative), 4);
+}
+
+TEST_F(VideoExportTest, CopiesSamplesThatSuitWithTheirFlags) {
+  SwitchOn('vseq');
+  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 32, 24, 24)}};
+  source.samples = {{{1, 2, 3}, 20}, {{4, 5}, 30, 1, 0, kSampleNotKeyFrame}};
+  source.Answer('chap', Bool8{1}).AddTo(Exporter());
+  for (const FourCC codec : {0, 'rpza'}) {
+    source.Compress(codec).Answer('trnc', Bool8{codec != 0});
+    ASSERT_EQ(ExportSources(), kSuccess);
+    const file_walk::File file = file_walk::Walk(file_);
+    EXPECT_EQ(file.Bytes(file.tracks[0]), (std::vector<u8>{1, 2, 3, 4, 5}));
+    EXPECT_FALSE(file.tracks[0].samples[1].key);
+    EXPECT_EQ(file.tracks[0].atoms.at("tkhd")[3] & 1, 0) << "a chapter track is disabled";
+  }
+}
+
+TEST_F(VideoExportTest, TranscodesWhereThatSavesCompressing) {
+  ScriptedSource pictures = ScriptedSource::Pictures({.count = 2});
+  SwitchOn('vseq');
+  Written(pictures.Compress('mjpa'));
+  const std::filesystem::path first = folder_ / "first";
+  std::filesystem::rename(file_, first);
+  const OwnedMovie movie = OpenMovieFile(first);
+
+  ChooseVideo('mjpb');
+  EXPECT_EQ(Export(movie.get()), kCodecCannotDo) << "nothing here decodes the source";
+  SetAtom('vide', 'trnc', {1});
+  ASSERT_EQ(Export(movie.get()), kSuccess);
+  written_ = file_walk::Walk(file_);
+  const file_walk::Track& track = written_.tracks.at(0);
+  EXPECT_EQ(LoadBig<FourCC>(&track.descriptions[0][4]), FourCC{'mjpb'});
+  EXPECT_EQ(LoadBig<FourCC>(&written_.Bytes(track.samples.at(1))[4]), FourCC{'mjpg'});
+}
+
+TEST_F(VideoExportTest, ASessionFitsTheFrameCapsTheRateAndTakesKeyFramesFromTheSource) {
+  ScriptedCompressor::Register();
+  ScriptedSource source =
+      ScriptedSource::Pictures({.width = 72, .height = 56, .count = 8, .duration = 20});
+  source.samples[4].forcesKeyFrame = true;
+  source.Compress('test')
+      .Answer('tprl', TprlRecord{512, 0, 0})
+      .Answer('akff', Bool8{1})
+      .Answer('mfra', 15 << 16);
+  source.Answer('scam', 'fit ').Answer('wdth', 36 << 16).Answer('hegt', 36 << 16);
+  source.Answer('swid', 72 << 16).Answer('shgt', 56 << 16);
+  const file_walk::Track track = Written(source);
+
+  EXPECT_EQ(Durations(track), (std::vector<u32>{40, 40, 40, 40}));
+  EXPECT_EQ(LoadBig<u32>(&track.descriptions[0][32]), 36u << 16 | 28);
+  EXPECT_FALSE(ScriptedCompressor::asked.at(1).keyFrame);
+  EXPECT_TRUE(ScriptedCompressor::asked.at(2).keyFrame);
+}
+
+TEST_F(VideoExportTest, RunsPassesUntilTheCodecIsContentAndWritesOnlyTheLast) {
+  ScriptedCompressor::Register();
+  ProgressLog progress;
+  CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &progress);
+  ScriptedSource video = ScriptedSource::Pictures({.count = 30, .duration = 1, .timeScale = 25});
+  ScriptedSource sound = ScriptedSource::Sound(TestTone(4410));
+  video.Compress('test')
+      .TellDuration()
+      .Answer('tprl', TprlRecord{0, 30 << 16, 0})
+      .AddTo(Exporter());
+  sound.TellDuration().AddTo(Exporter());
+
+  const struct {
+    MpesRecord asked;
+    i32 contentAfter, passes;
+  } cases[] = {{{1, 0}, 2, 3}, {{1, 0}, 0, 13}, {{1, 2}, 2, 1}, {{0, 0}, 2, 1}};
+  for (const auto& [asked, contentAfter, passes] : cases) {
+    StandInWantLastPassAfter(contentAfter);
+    video.Answer('mpes', asked).askedTimes = sound.askedTimes = {};
+    progress.reports.clear();
+    ASSERT_EQ(ExportSources(), kSuccess);
+    EXPECT_EQ(std::ranges::count(video.askedTimes, 0), passes);
+    EXPECT_EQ(std::ranges::count(sound.askedTimes, 0), 1);
+    EXPECT_EQ(file_walk::Walk(file_).tracks.at(0).samples.size(), 30u);
+    progress.ExpectOneRun();
+  }
+}
+
+}  // namespace

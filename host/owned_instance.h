@@ -1,0 +1,6 @@
+#pragma once
+
+#include "host/components.h"
+#include "host/owned.h"
+
+using OwnedInstance = Owned<Instance, HostComponentCloseInstance>;

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "host/components.h"
+
+// The codecs that a user asks of an export; what is 0 or missing stays as the exporter has it.
+struct CodecChoice {
+  FourCC video = 0;
+  std::optional<u32> quality;
+  FourCC sound = 0;
+
+  // Of the source, which a user expects to stay as they are.
+  u32 sampleRate = 0;  // 16.16
+  i16 channels = 0;
+};
+
+// Up to four letters, filled up with spaces; 0 for anything else.
+FourCC ReadCode(std::string_view text);
+std::optional<u32> ReadQuality(std::string_view text);
+
+// Changes the exporter's settings as any client would: through the settings components.
+Status ApplyChoice(const CodecChoice& choice, Instance exporter);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+#include "tool/codec_choice.h"
+
+// Starts the export of an open exporter into the file that an alias names.
+using ExportWork = std::function<ComponentResult(Instance exporter, Handle alias)>;
+
+// Runs an export with the exporter whose extension the name has, and tells what it wrote. The file
+// gets its name only when it is whole. On a terminal the progress is shown; an interrupt breaks
+// off. Answers the command's exit code.
+int RunExport(const char* name, const CodecChoice& choice, const ExportWork& work);

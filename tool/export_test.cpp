@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "standin/movies/file_walk_testing.h"
+#include "standin/movies/movie_testing.h"
+#include "support/program_testing.h"
+#include "support/temporary_folder.h"
+
+// The commands `export` and `demo` as a person runs them.
+
+namespace {
+
+class ExportCommand : public testing::Test {
+ protected:
+  ExportCommand() {
+    const OwnedMovie movie = NewTestMovie();
+    AddPictureTrack(movie.get(), {.count = 25});
+    AddSoundTrack(movie.get(), TestTone(32000, 1, 32000), 1, 32000);
+    SaveMovie(movie.get(), folder_ / "in.mov");
+  }
+  ProgramResult Run(const std::string& arguments) { return RunLumetra(arguments, folder_.Path()); }
+
+  const TemporaryFolder folder_;
+};
+
+TEST_F(ExportCommand, UsesTheCodecsAskedForAndKeepsTheRest) {
+  for (const auto& [options, video, sound] :
+       {std::tuple("", "'jpeg'", "'twos'"), {"--video cvid --sound ima4", "'cvid'", "'ima4'"}}) {
+    const ProgramResult result = Run(std::string("export in.mov out.MOV ") + options);
+    ASSERT_EQ(result.code, 0) << result.output;
+    const std::string told = Run("info out.MOV").output;
+    EXPECT_NE(told.find(std::string("video ") + video + ", 32 x 24, 25 samples"), std::string::npos)
+        << told;
+    EXPECT_NE(told.find(std::string("sound ") + sound + ", 32000 Hz, 1 channel"), std::string::npos)
+        << told;
+  }
+  Run("export in.mov low.mov --quality 100");
+  Run("export in.mov high.mov --quality 1000");
+  EXPECT_LT(file_size(folder_ / "low.mov"), file_size(folder_ / "high.mov"));
+}
+
+TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
+  std::ofstream(folder_ / "old.mov") << "old";
+  for (const auto& [arguments, code, told] : {
+           std::tuple("in.mov ./in.mov", 1, "is the movie that would be read"),
+           {"in.mov old.xyz", 1, "none of .mov"},
+           {"in.mov old.mov --video none", 1, "no such compressor"},
+           {"in.mov old.mov --sound none", 1, "no such compressor"},
+           {"in.mov nowhere/old.mov", 1, "no such file or folder"},
+           {"gone.mov old.mov", 1, "cannot be opened"},
+           {"in.mov old.mov --quality 1025", 2, "Usage"},
+       }) {
+    const ProgramResult result = Run(std::string("export ") + arguments);
+    EXPECT_EQ(result.code, code) << arguments;
+    EXPECT_NE(result.output.find(told), std::string::npos) << result.output;
+  }
+  EXPECT_EQ(file_size(folder_ / "old.mov"), 3u);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 2);
+}
+
+TEST_F(ExportCommand, AnInterruptedDemoLeavesNothing) {
+  const ProgramResult result = RunCommand(
+      "cd " + Quote(folder_.Path()) + "; " + Quote(ProgramFolder() / "lumetra") +
+      " demo demo.mov 2>&1 & until ls -A | grep -q -v in.mov; do :; done; kill -INT $!; wait");
+  EXPECT_EQ(result.output, "lumetra: demo.mov: was not written: it was broken off\n");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 1);
+}
+
+}  // namespace
