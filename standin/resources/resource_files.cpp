@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
-#include "standin/memory/heap.h"
+#include "standin/memory/handles.h"
 
 namespace {
 
@@ -11,6 +12,10 @@ struct OpenFile {
   ResFile number;
   std::shared_ptr<const ResourceSet> resources;
   std::map<const Resource*, Handle> loaded;  // handles that still belong to the file
+
+  ResourceSet* writable = nullptr;  // the same resources, when they may change
+  ResourceStore store = {};
+  bool changed = false;
 };
 
 std::vector<OpenFile> files;  // in the order in which they were opened
@@ -74,6 +79,14 @@ bool WithAttached(Handle handle, Action action) {
   return false;
 }
 
+// The resource of that type and id, which is new if need be.
+Resource& ResourceToChange(OpenFile& file, FourCC type, i16 id) {
+  file.changed = true;
+  for (Resource& resource : file.writable->resources)
+    if (resource.type == type && resource.id == id) return resource;
+  return file.writable->resources.emplace_back(Resource{type, id, {}});
+}
+
 }  // namespace
 
 ResFile OpenResourceFile(std::shared_ptr<const ResourceSet> resources) {
@@ -83,9 +96,18 @@ ResFile OpenResourceFile(std::shared_ptr<const ResourceSet> resources) {
   return current = lastNumber;
 }
 
+ResFile OpenWritableResourceFile(ResourceSet resources, ResourceStore store) {
+  const auto own = std::make_shared<ResourceSet>(std::move(resources));
+  const ResFile number = OpenResourceFile(own);
+  files.back().writable = own.get();
+  files.back().store = std::move(store);
+  return number;
+}
+
 void CloseResourceFile(ResFile number) {
   const auto file = std::ranges::find(files, number, &OpenFile::number);
   if (file == files.end()) return;
+  if (file->changed) StoreResourceFile(number);
   for (const auto& [resource, handle] : file->loaded) heap.ReleaseHandle(handle);
   if (current == number) current = file == files.begin() ? ResFile{0} : std::prev(file)->number;
   files.erase(file);
@@ -134,6 +156,41 @@ void SetResourceLoading(bool on) { loadContents = on; }
 void LoadResource(Handle handle) {
   lastError = kSuccess;
   WithAttached(handle, [&](OpenFile&, auto entry) { LoadContents(*entry->first, handle); });
+}
+
+Status AddResource(Handle handle, FourCC type, i16 id, std::string name) {
+  OpenFile* file = FindFile(current);
+  if (!file || !file->writable) return lastError = kCannotOpenFile;
+  if (!heap.IsHandle(handle) || WithAttached(handle, [](OpenFile&, auto) {}))
+    return lastError = kBadParameter;
+  lastError = kOutOfMemory;  // should the copy throw
+  std::vector<u8> bytes = CopyOfContents(handle);
+  Resource& resource = ResourceToChange(*file, type, id);
+  resource = {type, id, std::move(bytes), std::move(name)};
+  if (const Handle replaced = std::exchange(file->loaded[&resource], handle))
+    heap.ReleaseHandle(replaced);
+  return lastError = kSuccess;
+}
+
+Status WriteResource(Handle handle) {
+  lastError = kResourceMissing;
+  WithAttached(handle, [&](OpenFile& file, auto entry) {
+    lastError = kCannotOpenFile;
+    if (!file.writable) return;
+    const Resource& resource = *entry->first;
+    if (*handle) ResourceToChange(file, resource.type, resource.id).bytes = CopyOfContents(handle);
+    StoreResourceFile(file.number);
+  });
+  return lastError;
+}
+
+Status StoreResourceFile(ResFile number) {
+  OpenFile* file = FindFile(number);
+  if (!file) return lastError = kResourceFileMissing;
+  lastError = kOutOfMemory;  // should the store throw
+  lastError = file->changed ? file->store(*file->resources) : kSuccess;
+  file->changed = lastError != kSuccess;
+  return lastError;
 }
 
 bool ForgetResource(Handle handle) {

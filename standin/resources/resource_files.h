@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -10,7 +11,10 @@
 // closing the current one makes the one opened before it current.
 
 ResFile OpenResourceFile(std::shared_ptr<const ResourceSet> resources);
-void CloseResourceFile(ResFile file);
+// A file to which resources can be added; `store` gets all of them when the changes are to last.
+using ResourceStore = std::function<Status(const ResourceSet& resources)>;
+ResFile OpenWritableResourceFile(ResourceSet resources, ResourceStore store);
+void CloseResourceFile(ResFile file);                          // stores its changes
 std::shared_ptr<const ResourceSet> ResourcesOf(ResFile file);  // null for a file that is not open
 
 ResFile CurrentResourceFile();
@@ -30,6 +34,12 @@ Handle GetIndexedResource(FourCC type, i16 index);
 // While loading is off, handles are got without their contents.
 void SetResourceLoading(bool on);
 void LoadResource(Handle handle);
+
+// Gives the handle to the current file, in place of a resource of that type and id.
+Status AddResource(Handle handle, FourCC type, i16 id, std::string name);
+// Stores the file of a resource, with what its handle holds now.
+Status WriteResource(Handle handle);
+Status StoreResourceFile(ResFile file);  // does nothing without changes
 
 // Takes a handle out of its file, and tells whether it belonged to one.
 bool ForgetResource(Handle handle);

@@ -1,7 +1,10 @@
 #include <algorithm>
 
+#include "host/length_prefixed.h"
 #include "host/resources.h"
 #include "standin/components/registry.h"
+#include "standin/data/data_reference.h"
+#include "standin/data/resource_storage.h"
 #include "standin/memory/heap.h"
 #include "standin/resources/resource_files.h"
 #include "standin/routine_table.h"
@@ -12,6 +15,16 @@ ResFile OpenComponentFile(Instance component) {
   const auto resources = registry.ResourcesOf(component);
   SetResourceError(resources ? kSuccess : kResourceFileMissing);
   return resources ? OpenResourceFile(resources) : ResFile{-1};
+}
+
+Status OpenFileOfAlias(Handle alias, i8 permission, ResFile* file, i32) {
+  constexpr i8 kReadAndWrite = 3;
+  *file = -1;
+  DataReference reference;
+  if (const Status status = ReadDataReference(alias, 'alis', reference))
+    return SetResourceError(status);
+  const PlaceAccess access = permission == kReadAndWrite ? PlaceAccess::kWrite : PlaceAccess::kRead;
+  return SetResourceError(OpenStoredResources(reference.path, access, *file));
 }
 
 i16 CountResources(FourCC type) {
@@ -37,9 +50,11 @@ void ServeResources(RoutineTable& host) {
     *file = OpenResourceFile(shared);
     return SetResourceError(kSuccess);
   });
+  host.Serve(HostMovieFileOpen, OpenFileOfAlias);
   host.Serve(HostComponentResourceFileClose, CloseResourceFile);
   host.ServeSame(HostResourceFileClose, HostComponentResourceFileClose);
   host.ServeSame(HostSharedResourceFileClose, HostComponentResourceFileClose);
+  host.ServeSame(HostMovieFileClose, HostComponentResourceFileClose);
 
   host.Serve(HostResourceGet, GetResource);
   host.Serve(HostResourceGetFromCurrentFile, GetResourceFromCurrentFile);
@@ -54,6 +69,12 @@ void ServeResources(RoutineTable& host) {
     SetResourceError(kSuccess);
     if (ForgetResource(handle)) heap.ReleaseHandle(handle);
   });
+
+  host.Serve(HostResourceAdd, [](Handle data, FourCC type, i16 id, PString name) {
+    AddResource(data, type, id, std::string(name ? TextOf(name) : ""));
+  });
+  host.Serve(HostResourceWrite, [](Handle handle) { WriteResource(handle); });
+  host.Serve(HostResourceFileUpdate, [](ResFile file) { StoreResourceFile(file); });
 
   host.Serve(HostGetIndexedString, [](u8* text, i16 listId, i16 index) {
     CopyListedString(FindResource('STR#', listId), index, text);

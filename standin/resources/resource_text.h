@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <span>
 #include <string>
 #include <string_view>
@@ -23,6 +24,7 @@ struct Resource {
   FourCC type;
   i16 id;
   std::vector<u8> bytes;
+  std::string name = {};
 };
 
 struct ComponentRegistration {
@@ -33,7 +35,7 @@ struct ComponentRegistration {
 
 struct ResourceSet {
   std::vector<ComponentRegistration> components;
-  std::vector<Resource> resources;
+  std::deque<Resource> resources;  // each stays in its place while others are added
 
   const Resource* Find(FourCC type, i16 id) const;
 };
