@@ -13,6 +13,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeAtomContainers);
   AREA(ServeAudio);
   AREA(ServeAudioReaders);
+  AREA(ServeColourCollectors);
   AREA(ServeComponents);
   AREA(ServeCompressionOptions);
   AREA(ServeCompressionSessions);

@@ -9,6 +9,7 @@ inline void RegisterOwnComponents() {
   COMPONENT(RegisterBaseCodec);
   COMPONENT(RegisterMatrixMixer);
   COMPONENT(RegisterDataHandlers);
+  COMPONENT(RegisterGraphicsExporters);
   COMPONENT(RegisterMediaHandler);
   COMPONENT(RegisterQdm2Layout);
   COMPONENT(RegisterImageDecoders);

@@ -1,0 +1,156 @@
+#include "host/atom_containers.h"
+#include "host/owned_handle.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "standin/components/registry.h"
+#include "standin/data/data_reference.h"
+#include "standin/drawing/pixel_copying.h"
+#include "standin/images/image_descriptions.h"
+#include "standin/images/png_file.h"
+#include "standin/images/single_images.h"
+#include "support/byte_order.h"
+
+// The graphics exporters: each writes any frame that the host can draw as a still-image file.
+
+namespace {
+
+Status MakePng(PixMap& pixels, u32, std::vector<u8>& file) {
+  file = PngFile(pixels);
+  return kSuccess;
+}
+
+// A frame of the 'jpeg' compressor is a JPEG file as it is.
+Status MakeJpeg(PixMap& pixels, u32 quality, std::vector<u8>& file) {
+  PixMap* map = &pixels;
+  u32 size = 0;
+  if (const Status status = MaxCompressedSize(&map, nullptr, 24, quality, 'jpeg', 0, &size))
+    return status;
+  file.resize(size);
+  const HeapHandle description = NewHeapHandle({});
+  if (!description) return kOutOfMemory;
+  if (const Status status = CompressImage(&map, nullptr, 24, quality, 'jpeg', 0, nullptr, 0, 0,
+                                          nullptr, nullptr, description.get(), file.data()))
+    return status;
+  file.resize(DescriptionOf(description.get()).dataSize);
+  return kSuccess;
+}
+
+struct Format {
+  FourCC fileType, codecType, extension;
+  const char* name;
+  Status (*make)(PixMap& pixels, u32 quality, std::vector<u8>& file);
+};
+constexpr Format kFormats[] = {
+    {'PNGf', 'png ', 'png ', "PNG", MakePng},
+    {'JPEG', 'jpeg', 'jpg ', "JPEG", MakeJpeg},
+};
+
+// Its settings are 'vide' with an 'sptl' as the compression settings store it, of which it takes
+// the quality.
+constexpr std::size_t kSptlSize = 14, kDepthInSptl = 8, kQualityInSptl = 10;
+constexpr u32 kHighQuality = 768, kBestQuality = 1024;
+
+struct GraphicsExporter {
+  Instance self;
+  const Format* format;
+  u32 quality = kHighQuality;
+  std::span<const u8> frame;
+  HeapHandle description;
+  DataReference output;
+};
+
+ComponentResult Open(void*, Instance self) {
+  GraphicsExporter* exporter = NewInstanceRecord<GraphicsExporter>(self);
+  if (!exporter) return kOutOfMemory;
+  exporter->format =
+      std::ranges::find(kFormats, registry.ComponentOf(self)->spec.subtype, &Format::fileType);
+  return kSuccess;
+}
+ComponentResult Close(GraphicsExporter* exporter, Instance) { return FreeInstanceRecord(exporter); }
+
+// Leaves no part of a file.
+Status WriteFile(const DataReference& output, FourCC type, std::span<const u8> file) {
+  if (const Status status = CreateStorage(output, {type, 0})) return status;
+  const Status status = PlaceOf(output, PlaceAccess::kWrite)->Write(0, file);
+  if (status != kSuccess) DeleteStorage(output);
+  return status;
+}
+
+ComponentResult DoExport(GraphicsExporter* exporter, u32* bytesWritten) {
+  if (!exporter->description || exporter->output.type == 0) return kBadParameter;
+  const Rect bounds = BoundsOf(exporter->description.get());
+  if (IsEmpty(bounds)) return kBadParameter;
+  PixelStore pixels(24, WidthOf(bounds), HeightOf(bounds));
+  if (const Status status = DecompressImage(exporter->frame, exporter->description.get(),
+                                            pixels.Map(), nullptr, bounds, kCopyMode, nullptr))
+    return status;
+  std::vector<u8> file;
+  if (const Status status = exporter->format->make(pixels.Map(), exporter->quality, file))
+    return status;
+  if (bytesWritten) *bytesWritten = static_cast<u32>(file.size());
+  return WriteFile(exporter->output, exporter->format->fileType, file);
+}
+
+ComponentResult GetExtension(GraphicsExporter* exporter, FourCC* extension) {
+  if (!extension) return kBadParameter;
+  *extension = exporter->format->extension;
+  return kSuccess;
+}
+
+ComponentResult SetSettings(GraphicsExporter* exporter, AtomContainer settings) {
+  if (!settings) return kBadParameter;
+  const Atom video = HostAtomNthChildOfType(settings, 0, 'vide', 1);
+  const Atom spatial = video ? HostAtomNthChildOfType(settings, video, 'sptl', 1) : 0;
+  if (!spatial) return kSuccess;
+  u8 sptl[kSptlSize];
+  if (const Status status = HostAtomReadDataInto(settings, spatial, 0, sizeof sptl, sptl))
+    return status;
+  exporter->quality = std::min(LoadBig<u32>(&sptl[kQualityInSptl]), kBestQuality);
+  return kSuccess;
+}
+
+ComponentResult GetSettings(GraphicsExporter* exporter, AtomContainer* settings) {
+  if (!settings) return kBadParameter;
+  *settings = nullptr;
+  u8 sptl[kSptlSize] = {};
+  StoreBig(sptl, exporter->format->codecType);
+  StoreBig<i16>(&sptl[kDepthInSptl], 24);
+  StoreBig(&sptl[kQualityInSptl], exporter->quality);
+
+  OwnedHandle made;
+  Atom video = 0;
+  if (const Status status = HostAtomContainerCreate(made.Out())) return status;
+  if (const Status status = HostAtomAddChild(made.Get(), 0, 'vide', 1, 0, 0, nullptr, &video))
+    return status;
+  if (const Status status = HostAtomAddChild(made.Get(), video, 'sptl', 1, 0, sizeof sptl, sptl))
+    return status;
+  *settings = made.Take();
+  return kSuccess;
+}
+
+ComponentResult SetInput(GraphicsExporter* exporter, const void* data, u32 size,
+                         ImageDescHandle description) {
+  if (!data || !IsDescription(description)) return kBadParameter;
+  exporter->frame = {static_cast<const u8*>(data), size};
+  exporter->description.reset(DuplicateHandle(description));
+  return exporter->description ? kSuccess : kOutOfMemory;
+}
+
+ComponentResult SetOutput(GraphicsExporter* exporter, Handle dataRef, FourCC type) {
+  DataReference output;
+  if (const Status status = ReadDataReference(dataRef, type, output)) return status;
+  exporter->output = output;
+  return kSuccess;
+}
+
+using Selectors = SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00010000>,
+                                On<1, DoExport>, On<8, GetExtension>, On<12, SetSettings>,
+                                On<13, GetSettings>, On<43, SetInput>, On<62, SetOutput>>;
+
+}  // namespace
+
+void RegisterGraphicsExporters() {
+  for (const Format& format : kFormats)
+    registry.Register({'grex', format.fileType, 'brnl', 0, 0}, format.name, "", Dispatch<Selectors>,
+                      nullptr);
+}
