@@ -5,28 +5,15 @@
 #include "support/byte_reader.h"
 
 namespace flic {
-namespace {
-
-constexpr u32 kHeaderBytes = 16;
-constexpr u32 kChunkHeaderBytes = 6;
-
-bool IsImage(u16 type) {
-  return type == kWordDelta || type == kByteDelta || type == kBlack || type == kByteRun ||
-         type == kLiteral;
-}
-
-bool IsPalette(u16 type) { return type == kPalette256 || type == kPalette64; }
-
-}  // namespace
 
 Status ReadFrame(std::span<const u8> data, Frame& frame) {
   frame = {};
   frame.size = ByteReader(data).Little<u32>();
   data = data.first(std::min<std::size_t>(data.size(), frame.size));
-  if (data.size() < kHeaderBytes) return kEndOfData;
+  if (data.size() < kFrameHeaderBytes) return kEndOfData;
 
   ByteReader reader(data);
-  reader.Skip(kHeaderBytes);
+  reader.Skip(kFrameHeaderBytes);
   while (reader.Remaining() >= kChunkHeaderBytes) {
     const std::size_t start = reader.Position();
     const u32 size = reader.Little<u32>();
@@ -47,21 +34,22 @@ Status ReadFrame(std::span<const u8> data, Frame& frame) {
   return kSuccess;
 }
 
-void UpdatePalette(const Frame& frame, Palette& palette) {
+std::size_t UpdatePalette(const Frame& frame, Palette& palette) {
   ByteReader reader(frame.colours);
   const auto widen = [&](u8 level) -> u8 {
     return frame.palette == kPalette64 ? level << 2 | level >> 4 : level;
   };
-  std::size_t index = 0;
+  std::size_t index = 0, named = 0;
   for (int packets = reader.Little<u16>(); packets > 0; --packets) {
     index += reader.Little<u8>();
     const int count = reader.Little<u8>();
-    for (int i = 0; i < (count == 0 ? 256 : count); ++i, ++index) {
+    for (int i = 0; i < (count == 0 ? 256 : count); ++i, ++index, ++named) {
       const std::span<const u8> levels = reader.Take(3);
-      if (levels.empty() || index >= palette.size()) return;
+      if (levels.empty() || index >= palette.size()) return named;
       palette[index] = {255, widen(levels[0]), widen(levels[1]), widen(levels[2])};
     }
   }
+  return named;
 }
 
 }  // namespace flic

@@ -12,6 +12,10 @@
 // those that change.
 namespace flic {
 
+constexpr u32 kFrameHeaderBytes = 16;
+constexpr u32 kChunkHeaderBytes = 6;
+constexpr u16 kFrameMagic = 0xF1FA;  // behind the size; then the number of sub-chunks
+
 enum ChunkType : u16 {
   kNone = 0,
   kPalette256 = 4,  // components of 8 bits
@@ -22,6 +26,14 @@ enum ChunkType : u16 {
   kByteRun = 15,
   kLiteral = 16,
 };
+
+constexpr bool IsWholeImage(u16 type) {
+  return type == kBlack || type == kByteRun || type == kLiteral;
+}
+constexpr bool IsImage(u16 type) {
+  return IsWholeImage(type) || type == kWordDelta || type == kByteDelta;
+}
+constexpr bool IsPalette(u16 type) { return type == kPalette256 || type == kPalette64; }
 
 struct Frame {
   u32 size;                    // as its header names it; the data may hold less
@@ -37,7 +49,8 @@ Status ReadFrame(std::span<const u8> data, Frame& frame);
 
 using Palette = std::array<pixels::Colour, 256>;
 
-// Takes over the colours that the frame's palette names, and leaves the others.
-void UpdatePalette(const Frame& frame, Palette& palette);
+// Takes over the colours that the frame's palette names, and leaves the others. Answers how many
+// it named.
+std::size_t UpdatePalette(const Frame& frame, Palette& palette);
 
 }  // namespace flic

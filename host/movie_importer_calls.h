@@ -1,0 +1,52 @@
+#pragma once
+
+#include "host/component_call.h"
+#include "host/files.h"
+#include "host/movies.h"
+
+// To a movie importer ('eat '), which adds what a file of another format holds to a movie.
+
+enum ImportFlag : u32 {
+  kImportIntoNewTrack = 1,
+  kImportIntoFreeSpan = 2,  // beside what the movie has at that time
+  kImportIntoTarget = 4,
+};
+enum ImportResultFlag : u32 { kImportAddedTrack = 1, kImportUsedFreeSpan = 2 };
+
+// Imports a file at a time of the movie. Each of the three answers may be 0.
+COMPONENT_CALL(2, CallMovieImporterFromFile,
+               ComponentResult(Instance importer, const FileSpec* file, Movie movie, Track target,
+                               Track* usedTrack, i32 time, i32* addedDuration, u32 flags,
+                               u32* resultFlags));
+// How long each picture of a file lasts that does not say so itself.
+COMPONENT_CALL(3, CallMovieImporterSetSampleDuration,
+               ComponentResult(Instance importer, i32 duration, i32 timeScale));
+// What the samples are to become; it is copied. -2018 for another type than the importer's.
+COMPONENT_CALL(4, CallMovieImporterSetSampleDescription,
+               ComponentResult(Instance importer, Handle description, FourCC mediaType));
+// The size of a new track; 0 = that of the file's pictures.
+COMPONENT_CALL(6, CallMovieImporterSetDimensions,
+               ComponentResult(Instance importer, Fixed width, Fixed height));
+// Sets the progress procedure.
+COMPONENT_CALL(8, CallMovieImporterSetProgressProc,
+               ComponentResult(Instance importer, ProgressCallback progress, void* refCon));
+// Whether the file begins as those of the importer's format do.
+COMPONENT_CALL(14, CallMovieImporterValidateFile,
+               ComponentResult(Instance importer, const FileSpec* file, Bool8* valid));
+// As CallMovieImporterFromFile, for a data reference.
+COMPONENT_CALL(16, CallMovieImporterFromDataRef,
+               ComponentResult(Instance importer, Handle dataRef, FourCC refType, Movie movie,
+                               Track target, Track* usedTrack, i32 time, i32* addedDuration,
+                               u32 flags, u32* resultFlags));
+// The MIME types of the format as a new handle, released by the caller.
+COMPONENT_CALL(18, CallMovieImporterGetMimeTypes,
+               ComponentResult(Instance importer, Handle* types));
+// The settings as a new container, released by the caller.
+COMPONENT_CALL(20, CallMovieImporterGetSettings,
+               ComponentResult(Instance importer, AtomContainer* settings));
+// Takes settings from a container, which stays the caller's.
+COMPONENT_CALL(21, CallMovieImporterSetSettings,
+               ComponentResult(Instance importer, AtomContainer settings));
+// As CallMovieImporterValidateFile, for a data reference.
+COMPONENT_CALL(24, CallMovieImporterValidateDataRef,
+               ComponentResult(Instance importer, Handle dataRef, FourCC refType, Bool8* valid));
