@@ -56,11 +56,11 @@ bool OutputLayoutFits(const Settings& settings, std::span<const u32> tags, u32 c
 }  // namespace
 
 AudioStatus UpdateFormatList(Settings& settings) {
-  auto& [allowed, formats, unused] = settings.formats;
+  const std::vector<FourCC>& allowed = settings.formats.allowed;
+  std::vector<FourCC>& formats = settings.formats.available;
   if (const AudioStatus status = AskForFormats(settings.excludesVariableRate, formats))
     return status;
-  if (!allowed.empty())
-    std::erase_if(formats, [&](FourCC id) { return !Holds(settings.formats.allowed, id); });
+  if (!allowed.empty()) std::erase_if(formats, [&](FourCC id) { return !Holds(allowed, id); });
   SortByName(std::span(formats).subspan(Holds(formats, 'lpcm') ? 1 : 0));
   return kSuccess;
 }

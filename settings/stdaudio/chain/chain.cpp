@@ -1,6 +1,5 @@
 #include "settings/stdaudio/chain/chain.h"
 
-#include "host/components.h"
 #include "settings/stdaudio/chain/debug_texts.h"
 #include "settings/stdaudio/model/cookies.h"
 #include "settings/stdaudio/model/layouts.h"
@@ -49,11 +48,10 @@ AudioStatus TakeFormat(const Converter& converter, FourCC id, Side& side, CStrin
 }
 
 void AskEncoderForPacketFrames(StreamFormatRecord& format) {
-  const Instance encoder = HostComponentOpenDefault('aenc', format.format);
+  const OwnedInstance encoder(HostComponentOpenDefault('aenc', format.format));
   if (!encoder) return;
   u32 size = sizeof format.framesPerPacket;
-  CallAudioEncoderGetProperty(encoder, 'pakf', &size, &format.framesPerPacket);
-  HostComponentCloseInstance(encoder);
+  CallAudioEncoderGetProperty(encoder.Get(), 'pakf', &size, &format.framesPerPacket);
 }
 
 // A converter that follows its input knows nothing of the rates that the client allows.

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 
 #include "host/audio_converters.h"
+#include "host/owned.h"
 #include "settings/stdaudio/model/bytes.h"
 
 namespace stdaudio {
@@ -12,14 +12,11 @@ namespace stdaudio {
 class Converter {
  public:
   AudioStatus Open(const StreamFormatRecord& from, const StreamFormatRecord& to) {
-    AudioConverter opened = nullptr;
-    const AudioStatus status = HostAudioConverterOpen(&from, &to, &opened);
-    converter_.reset(status == kSuccess ? opened : nullptr);
-    return status;
+    return HostAudioConverterOpen(&from, &to, converter_.Out());
   }
 
-  AudioConverter Get() const { return converter_.get(); }
-  explicit operator bool() const { return converter_ != nullptr; }
+  AudioConverter Get() const { return converter_.Get(); }
+  explicit operator bool() const { return Get() != nullptr; }
 
   struct Extent {
     u32 size = 0;  // 0 = it has no such property
@@ -61,11 +58,7 @@ class Converter {
   }
 
  private:
-  struct Closer {
-    void operator()(AudioConverter converter) const { HostAudioConverterClose(converter); }
-  };
-
-  std::unique_ptr<AudioConverterRecord, Closer> converter_;
+  Owned<AudioConverter, HostAudioConverterClose> converter_;
 };
 
 }  // namespace stdaudio

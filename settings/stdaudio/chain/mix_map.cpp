@@ -1,8 +1,8 @@
 #include "settings/stdaudio/chain/mix_map.h"
 
 #include "host/memory.h"
+#include "host/owned.h"
 #include "settings/stdaudio/model/layouts.h"
-#include "support/scope_exit.h"
 
 namespace stdaudio {
 namespace {
@@ -28,10 +28,9 @@ Bytes OutputLayout(const Side& output) {
 }
 
 AudioStatus DescribeChannels(const Bytes& layout, Channels& channels) {
-  ChannelLayoutRecord* expanded = nullptr;
-  if (const Status status = HostChannelLayoutExpand(RecordOf(layout), &expanded)) return status;
-  const ScopeExit release([expanded] { HostBlockRelease(expanded); });
-  if (expanded)
+  Owned<ChannelLayoutRecord*, HostBlockRelease> block;
+  if (const Status status = HostChannelLayoutExpand(RecordOf(layout), block.Out())) return status;
+  if (const ChannelLayoutRecord* const expanded = block.Get())
     channels.assign(+expanded->descriptions, +expanded->descriptions + expanded->descriptionCount);
   else
     channels = DescriptionsIn(layout).value_or(Channels());

@@ -1,14 +1,9 @@
 #include "settings/stdaudio/chain/mixer.h"
 
-#include "host/components.h"
 #include "settings/stdaudio/chain/debug_texts.h"
 #include "settings/stdaudio/chain/mix_map.h"
 
 namespace stdaudio {
-
-Mixer::~Mixer() {
-  if (mixer_) HostComponentCloseInstance(mixer_);
-}
 
 AudioStatus Mixer::Open(Side input, Side output, bool debug) {
   constexpr ComponentSpec kMatrixMixer{'aumx', 'mxmx', 'brnl', 0, 0};
@@ -17,7 +12,7 @@ AudioStatus Mixer::Open(Side input, Side output, bool debug) {
   output_ = std::move(output);
   debug_ = debug;
   AudioStatus status =
-      HostComponentOpenInstanceOut(HostComponentNextMatch(0, &kMatrixMixer), &mixer_);
+      HostComponentOpenInstanceOut(HostComponentNextMatch(0, &kMatrixMixer), mixer_.Out());
   if (!status) status = Set(kMixerElementCount, kMixerInput, kBuses);
   if (!status) status = Set(kMixerElementCount, kMixerOutput, kBuses);
   if (!status) status = Set(kMixerFormat, kMixerInput, input_.format);
@@ -31,13 +26,13 @@ AudioStatus Mixer::Initialize(u32 sliceFrames) {
   hasLevels_ = false;
   sliceFrames_ = 0;  // so that the next render tries again
   if (const AudioStatus status = Set(kMixerSliceFrames, kMixerGlobal, sliceFrames)) return status;
-  if (const AudioStatus status = CallAudioMixerInitialize(mixer_)) return status;
+  if (const AudioStatus status = CallAudioMixerInitialize(Get())) return status;
   sliceFrames_ = sliceFrames;
   return kSuccess;
 }
 
 AudioStatus Mixer::SetLevel(u32 input, u32 output, f32 level) {
-  return CallAudioMixerSetParameter(mixer_, kMixerLevel, kMixerGlobal, MixerElement(input, output),
+  return CallAudioMixerSetParameter(Get(), kMixerLevel, kMixerGlobal, MixerElement(input, output),
                                     level, 0);
 }
 
@@ -59,7 +54,7 @@ AudioStatus Mixer::SetLevels() {
       f32& level = map.Row(in)[out];
       status = level != MixMap::kUnchanged
                    ? SetLevel(in, out, level)
-                   : CallAudioMixerGetParameter(mixer_, kMixerLevel, kMixerGlobal,
+                   : CallAudioMixerGetParameter(Get(), kMixerLevel, kMixerGlobal,
                                                 MixerElement(in, out), &level);
     }
   }
@@ -94,14 +89,14 @@ AudioStatus Mixer::GiveInput(void* self, u32*, const AudioTimeStamp*, u32, u32,
 AudioStatus Mixer::Render(u32 frames, SoundBufferList* output) {
   constexpr u32 kHasSampleTime = 1;
   if (frames > sliceFrames_) {
-    if (const AudioStatus status = CallAudioMixerUninitialize(mixer_)) return status;
+    if (const AudioStatus status = CallAudioMixerUninitialize(Get())) return status;
     if (const AudioStatus status = Initialize(frames)) return status;
   }
   if (const AudioStatus status = hasLevels_ ? kSuccess : SetLevels()) return status;
   const AudioTimeStamp time{static_cast<f64>(framesRendered_), {}, kHasSampleTime, 0};
   framesRendered_ += frames;
   u32 actionFlags = 0;
-  return CallAudioMixerRender(mixer_, &actionFlags, &time, 0, frames, output);
+  return CallAudioMixerRender(Get(), &actionFlags, &time, 0, frames, output);
 }
 
 }  // namespace stdaudio

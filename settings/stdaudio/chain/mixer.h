@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/audio_mixer_calls.h"
+#include "host/owned_instance.h"
 #include "settings/stdaudio/model/settings.h"
 
 namespace stdaudio {
@@ -10,11 +11,10 @@ class Mixer {
  public:
   Mixer() = default;
   Mixer(const Mixer&) = delete;  // the host has its address
-  ~Mixer();
 
   AudioStatus Open(Side input, Side output, bool debug);
-  Instance Get() const { return mixer_; }
-  explicit operator bool() const { return mixer_ != 0; }
+  Instance Get() const { return mixer_.Get(); }
+  explicit operator bool() const { return Get() != 0; }
 
   // Room for the next input; frames may become fewer. Whoever fills it may also point it elsewhere.
   SoundBufferList& InputFor(u32& frames);
@@ -23,7 +23,7 @@ class Mixer {
  private:
   template <class T>
   AudioStatus Set(MixerProperty property, MixerScope scope, const T& value) {
-    return CallAudioMixerSetProperty(mixer_, property, scope, 0, &value, sizeof value);
+    return CallAudioMixerSetProperty(Get(), property, scope, 0, &value, sizeof value);
   }
   AudioStatus SetLevel(u32 input, u32 output, f32 level);
   AudioStatus OpenAllChannels();
@@ -32,7 +32,7 @@ class Mixer {
   static AudioStatus GiveInput(void* self, u32*, const AudioTimeStamp*, u32, u32,
                                SoundBufferList* data);
 
-  Instance mixer_ = 0;
+  OwnedInstance mixer_;
   Side input_, output_;
   bool debug_ = false;
   u32 sliceFrames_ = 0;
