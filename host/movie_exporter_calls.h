@@ -122,9 +122,6 @@ COMPONENT_CALL(256, CallMovieExporterNewGetDataProc,
 COMPONENT_CALL(257, CallMovieExporterDisposeGetDataProc,
                ComponentResult(Instance exporter, DataPropertyProc property, DataFetchProc fetch,
                                void* refCon));
-// Where the importer finds the sample data; the alias is copied, 0 clears it.
-COMPONENT_CALL(5, CallMovieImporterSetMediaDataRef,
-               ComponentResult(Instance importer, Handle alias));
 // Writes the image; out is a u32* for the number of bytes, or 0. To a video output: answers the
 // display modes as a new AtomContainer in out.
 COMPONENT_CALL(1, CallGraphicsExporterDoExport, ComponentResult(Instance callee, void* out));

@@ -13,6 +13,11 @@ enum ImportFlag : u32 {
 };
 enum ImportResultFlag : u32 { kImportAddedTrack = 1, kImportUsedFreeSpan = 2 };
 
+// As CallMovieImporterFromFile, for data in a handle, which stays the caller's.
+COMPONENT_CALL(1, CallMovieImporterFromHandle,
+               ComponentResult(Instance importer, Handle data, Movie movie, Track target,
+                               Track* usedTrack, i32 time, i32* addedDuration, u32 flags,
+                               u32* resultFlags));
 // Imports a file at a time of the movie. Each of the three answers may be 0.
 COMPONENT_CALL(2, CallMovieImporterFromFile,
                ComponentResult(Instance importer, const FileSpec* file, Movie movie, Track target,
@@ -24,12 +29,19 @@ COMPONENT_CALL(3, CallMovieImporterSetSampleDuration,
 // What the samples are to become; it is copied. -2018 for another type than the importer's.
 COMPONENT_CALL(4, CallMovieImporterSetSampleDescription,
                ComponentResult(Instance importer, Handle description, FourCC mediaType));
+// The file for the samples of new tracks; the alias is copied, and 0 clears it.
+COMPONENT_CALL(5, CallMovieImporterSetMediaDataRef,
+               ComponentResult(Instance importer, Handle alias));
 // The size of a new track; 0 = that of the file's pictures.
 COMPONENT_CALL(6, CallMovieImporterSetDimensions,
                ComponentResult(Instance importer, Fixed width, Fixed height));
+// How many bytes of samples are added at a time; sizes up to 512 are ignored.
+COMPONENT_CALL(7, CallMovieImporterSetChunkSize, ComponentResult(Instance importer, i32 bytes));
 // Sets the progress procedure.
 COMPONENT_CALL(8, CallMovieImporterSetProgressProc,
                ComponentResult(Instance importer, ProgressCallback progress, void* refCon));
+// The free span that an import with kImportIntoFreeSpan is to fill; 0 = as long as what it adds.
+COMPONENT_CALL(12, CallMovieImporterSetDuration, ComponentResult(Instance importer, i32 duration));
 // Whether the file begins as those of the importer's format do.
 COMPONENT_CALL(14, CallMovieImporterValidateFile,
                ComponentResult(Instance importer, const FileSpec* file, Bool8* valid));
@@ -50,3 +62,6 @@ COMPONENT_CALL(21, CallMovieImporterSetSettings,
 // As CallMovieImporterValidateFile, for a data reference.
 COMPONENT_CALL(24, CallMovieImporterValidateDataRef,
                ComponentResult(Instance importer, Handle dataRef, FourCC refType, Bool8* valid));
+// As CallMovieImporterSetMediaDataRef; -50 for another type than 'alis'.
+COMPONENT_CALL(33, CallMovieImporterSetMediaDataRefOfType,
+               ComponentResult(Instance importer, Handle dataRef, FourCC refType));

@@ -63,6 +63,6 @@ HOST_ROUTINE(0x7F000B, StandInPassFolder, const char*(struct MultiPassStorageRec
 HOST_ROUTINE(0x7F000C, StandInCompleteFramesLater, void(Bool8 on));
 // The container that HostAtomContainerLock hands out, which stays the test's; 0 = none.
 HOST_ROUTINE(0x7F000D, StandInSetPreferences, void(AtomContainer container));
-// What HostComponentFetchPublicResource gives of a component; none publishes anything by itself.
+// What HostComponentFetchPublicResource gives of a component, in place of what it registered.
 HOST_ROUTINE(0x7F000E, StandInPublishResource,
              void(Component component, FourCC type, i16 id, u32 size, const void* bytes));

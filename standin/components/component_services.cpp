@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <tuple>
 
 #include "host/components.h"
 #include "host/owned_handle.h"
@@ -12,8 +11,6 @@
 #include "standin/test_orders.h"
 
 namespace {
-
-std::map<std::tuple<Component, FourCC, i16>, std::vector<u8>> published;  // resources, by tests
 
 Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
   return registry.Open(FirstComponent(type, subtype), instance);
@@ -40,8 +37,10 @@ Status SetText(Handle handle, const std::string& text) {
 
 Status FetchPublished(Component component, FourCC type, i16 id, Handle* resource) {
   *resource = nullptr;
-  const auto found = published.find({component, type, id});
-  if (found == published.end()) return kResourceMissing;
+  const ComponentEntry* const entry = registry.ComponentOf(component);
+  if (!entry) return kResourceMissing;
+  const auto found = entry->published.find({type, id});
+  if (found == entry->published.end()) return kResourceMissing;
   *resource = heap.NewHandle(found->second.size(), false);
   if (*resource) std::ranges::copy(found->second, heap.Contents(*resource).begin());
   return heap.LastError();
@@ -154,6 +153,7 @@ void ServeComponents(RoutineTable& host) {
   host.Serve(StandInPublishResource,
              [](Component component, FourCC type, i16 id, u32 size, const void* bytes) {
                const u8* from = static_cast<const u8*>(bytes);
-               published[{component, type, id}].assign(from, from + size);
+               if (ComponentEntry* entry = registry.FindComponent(component))
+                 entry->published[{type, id}].assign(from, from + size);
              });
 }

@@ -87,10 +87,15 @@ Status RegisterResourceFile(ResFile file) {
   for (const ComponentRegistration& component : resources->components) {
     const auto dispatch =
         reinterpret_cast<ComponentDispatch>(FindExport(libraryTakenIn, component.dispatch.c_str()));
-    if (dispatch)
-      registry.Register(component.spec, component.name, component.info, dispatch, resources);
-    else
+    if (!dispatch) {
       Complain("the library exports no " + component.dispatch);
+      continue;
+    }
+    const Component number =
+        registry.Register(component.spec, component.name, component.info, dispatch, resources);
+    if (const std::optional<Resource>& published = component.published)
+      registry.FindComponent(number)->published[{published->type, published->id}] =
+          published->bytes;
   }
   return kSuccess;
 }

@@ -18,6 +18,7 @@ struct ComponentEntry {
   std::shared_ptr<const ResourceSet> resources;  // of the component's own file; null without one
   void* refValue = nullptr;
   i32 instances = 0;
+  std::map<std::pair<FourCC, i16>, std::vector<u8>> published = {};  // resources by type and id
 };
 
 struct InstanceEntry {

@@ -35,6 +35,21 @@ std::vector<Token> SplitLine(std::string_view line) {
   return tokens;
 }
 
+Resource ReadData(Entry& entry) {
+  const FourCC type = entry.Code("the type");
+  Resource resource{type, entry.Id(), {}};
+  while (!entry.AtEnd()) {
+    const std::string digits = entry.Word("a group of hexadecimal digits");
+    if (digits.size() % 2 != 0 || !std::ranges::all_of(digits, [](char digit) {
+          return std::isxdigit(static_cast<unsigned char>(digit));
+        }))
+      throw Problem("data are pairs of hexadecimal digits, not " + digits);
+    for (std::size_t at = 0; at < digits.size(); at += 2)
+      resource.bytes.push_back(static_cast<u8>(std::stoi(digits.substr(at, 2), nullptr, 16)));
+  }
+  return resource;
+}
+
 ComponentRegistration ReadComponent(Entry& entry) {
   ComponentRegistration component{};
   component.spec.type = entry.Code("the type");
@@ -50,6 +65,8 @@ ComponentRegistration ReadComponent(Entry& entry) {
       component.spec.flagsMask = entry.Flags("mask");
     else if (setting == "info")
       component.info = entry.Text("info");
+    else if (setting == "publishes")
+      component.published = ReadData(entry);
     else
       throw Problem("a component has no setting " + setting);
   }
@@ -81,21 +98,6 @@ Resource ReadStrings(Entry& entry) {
     const std::string text = entry.ShortText("a text");
     resource.bytes.push_back(static_cast<u8>(text.size()));
     resource.bytes.insert(resource.bytes.end(), text.begin(), text.end());
-  }
-  return resource;
-}
-
-Resource ReadData(Entry& entry) {
-  const FourCC type = entry.Code("the type");
-  Resource resource{type, entry.Id(), {}};
-  while (!entry.AtEnd()) {
-    const std::string digits = entry.Word("a group of hexadecimal digits");
-    if (digits.size() % 2 != 0 || !std::ranges::all_of(digits, [](char digit) {
-          return std::isxdigit(static_cast<unsigned char>(digit));
-        }))
-      throw Problem("data are pairs of hexadecimal digits, not " + digits);
-    for (std::size_t at = 0; at < digits.size(); at += 2)
-      resource.bytes.push_back(static_cast<u8>(std::stoi(digits.substr(at, 2), nullptr, 16)));
   }
   return resource;
 }

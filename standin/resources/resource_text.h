@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -13,6 +14,7 @@
 // number, texts "..".
 //
 //   component 'imco' 'jpeg' 'brnl' JPEG_CComponentDispatch "JPEG" flags 0x0 info "..."
+//     publishes 'snfo' 1 00000000 20000000     last, if at all: data that any client may fetch
 //   codec -19131 "JPEG" compress 0x0 depths 0x40
 //   strings 1024 "First" "Second"
 //   data 'thui' 128 00000001 00ff
@@ -31,6 +33,7 @@ struct ComponentRegistration {
   ComponentSpec spec;
   std::string dispatch;  // the name under which the library exports it
   std::string name, info;
+  std::optional<Resource> published;
 };
 
 struct ResourceSet {

@@ -10,6 +10,7 @@ TEST(ResourceText, ReadsEachKindOfEntry) {
 component 'imco' 'jpeg' 'brnl' JPEG_CComponentDispatch "JPEG"   # another
   flags 0x40000000 mask 7
   info "Still # pictures"
+  publishes 'ccop' 1 0000 0102
 
 codec -19131 "JPEG" compress 0x100400 depths 0x460
 strings 128 "One" ""
@@ -25,6 +26,9 @@ data 'thui' 5 0001 FFfe
   EXPECT_EQ(component.spec.flagsMask, 7u);
   EXPECT_EQ(component.dispatch, "JPEG_CComponentDispatch");
   EXPECT_EQ(component.info, "Still # pictures");
+  ASSERT_TRUE(component.published);
+  EXPECT_EQ(component.published->type, FourCC{'ccop'});
+  EXPECT_EQ(component.published->bytes, std::vector<u8>({0, 0, 1, 2}));
 
   const Resource* codec = set.Find('cdci', -19131);
   ASSERT_TRUE(codec && codec->bytes.size() == sizeof(CodecTraits));

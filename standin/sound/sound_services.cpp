@@ -3,6 +3,7 @@
 #include "standin/routine_table.h"
 #include "standin/sound/kova_packets.h"
 #include "standin/sound/packet_layout.h"
+#include "standin/sound/resource_headers.h"
 #include "standin/sound/sound_conversion.h"
 #include "support/byte_order.h"
 
@@ -91,6 +92,8 @@ void ServeSound(RoutineTable& host) {
     if (compressionId == 4) format = 'KOV6';
     return FormatLayout(format, channels, sampleSize, info);
   });
+  host.Serve(HostSoundWriteHeader, WriteResourceHeader);
+  host.Serve(HostSoundFindHeader, FindResourceHeader);
   host.Serve(HostSoundKova3Compress, CompressKova3);
   host.Serve(HostSoundKova6Compress, CompressKova6);
 }

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "export/progress.h"
+#include "host/movie_importer_calls.h"
+#include "host/owned_handle.h"
+#include "support/numbers.h"
+
+// What the movie importers share.
+namespace formats {
+
+constexpr ComponentResult kImporterVersion = 0x0002001E;
+
+// Where an import is to go.
+struct ImportRequest {
+  Movie movie;
+  Track target;
+  i32 time;
+  u32 flags;
+};
+
+// What it came to; nothing until it has succeeded.
+struct ImportOutcome {
+  Track track = nullptr;
+  i32 addedDuration = 0;
+  u32 flags = 0;
+
+  void Tell(Track* usedTrack, i32* duration, u32* resultFlags) const {
+    if (usedTrack) *usedTrack = track;
+    if (duration) *duration = addedDuration;
+    if (resultFlags) *resultFlags = flags;
+  }
+};
+
+// A track that an import added. It is removed again unless it is taken.
+using AddedTrack = Owned<Track, HostMovieRemoveTrack>;
+
+// Replaces a copy of what a client has given; null leaves none, as does a failure.
+inline Status KeepCopy(Handle given, OwnedHandle& copy) {
+  copy.Reset(given ? HostHandleDuplicate(given) : nullptr);
+  return given && !copy ? kOutOfMemory : kSuccess;
+}
+
+// Tells the client that an import begins, how far it is, and with its own end that it has ended.
+class ImportProgress {
+ public:
+  ImportProgress(exporting::ProgressClient client, Movie movie) : client_(client), movie_(movie) {
+    client_.Send(movie_, kProgressOpen, kProgressOfImport, 0);
+  }
+  ImportProgress(const ImportProgress&) = delete;
+  ~ImportProgress() { client_.Send(movie_, kProgressClose, kProgressOfImport, 0); }
+
+  // A status other than 0 ends the import, and is its result.
+  Status Report(i64 done, i64 total) const {
+    return client_.Send(movie_, kProgressUpdate, kProgressOfImport,
+                        Saturate<Fixed>(MultiplyDivide(done, 0x10000, total)));
+  }
+
+ private:
+  const exporting::ProgressClient client_;
+  const Movie movie_;
+};
+
+}  // namespace formats
