@@ -32,10 +32,7 @@ inline macroblocks::FrameRequest FrameOf(const FrameCompressRequest& request,
 }
 
 inline void ReportCodedFrame(FrameCompressRequest& request, const macroblocks::CodedFrame& coded) {
-  using enum macroblocks::FrameKind;
-  request.temporalQuality = coded.kind == kKey ? 0 : kPredictedTemporalQuality;
-  ReportFrame(request, static_cast<u32>(coded.size),
-              coded.kind == kKey         ? kKeyFrameSimilarity
-              : coded.kind == kPredicted ? kPredictedSimilarity
-                                         : kUnchangedSimilarity);
+  const bool isKey = coded.kind == macroblocks::FrameKind::kKey;
+  request.temporalQuality = isKey ? 0 : kPredictedTemporalQuality;
+  ReportFrame(request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
 }

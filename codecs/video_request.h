@@ -3,14 +3,52 @@
 #include <cstdlib>
 
 #include "codecs/compress_request.h"
-#include "codecs/macroblocks/source_pixels.h"
+#include "codecs/macroblocks/frame_request.h"
+#include "support/numbers.h"
 
 // What the shells of the compressors that stand on codecs/macroblocks/ take from a request, and
 // what they tell of a frame.
 
 constexpr u8 kKeyFrameSimilarity = 0, kPredictedSimilarity = 0x80, kUnchangedSimilarity = 0xFF;
 
+constexpr u8 SimilarityOf(macroblocks::FrameKind kind) {
+  using enum macroblocks::FrameKind;
+  if (kind == kEmpty) return kUnchangedSimilarity;
+  return kind == kKey ? kKeyFrameSimilarity : kPredictedSimilarity;
+}
+
+constexpr u32 kBestQuality = 1023;
+
+constexpr int PercentOfQuality(u32 quality) {
+  return static_cast<int>((std::min(quality, kBestQuality) * 100 + 512) >> 10);
+}
+
+inline macroblocks::RateRequest RateRequestOf(const FrameCompressRequest& request) {
+  constexpr i32 kUsualKeyFrameRate = 1000;
+  macroblocks::RateRequest rate{.quality = PercentOfQuality(request.spatialQuality),
+                                .keyFrameRate = kUsualKeyFrameRate};
+  if (const DataRateParams* limit = request.dataRate) {
+    rate.dataRate = limit->dataRate;
+    rate.keyFrameRate = Saturate<i32>(limit->keyFrameRate);
+    if (limit->frameDuration != 0)
+      rate.framesPerSecond = static_cast<f32>(1000.0 / limit->frameDuration);
+  }
+  return rate;
+}
+
+inline bool AsksForKeyFrame(const FrameCompressRequest& request) {
+  return request.temporalQuality == 0 ||
+         (request.callerFlags & FrameCompressRequest::kForceKeyFrame);
+}
+
 constexpr bool IsPackedYuv(FourCC format) { return format == 'yuvs' || format == 'yuvu'; }
+
+// RGB of 24 or 32 bits, 'yuvs' or 'yuvu'.
+inline bool IsTrueColourOrYuv(const PixMap& map) {
+  const FourCC format = FormatOf(map);
+  return IsPackedYuv(format) ||
+         ((format == 24 || format == 32) && map.pixelSize == static_cast<i16>(format));
+}
 
 // Of the description's size, as far as the source map has it. Takes 'yuvs', 'yuvu' and RGB of 16,
 // 24 and 32 bits.

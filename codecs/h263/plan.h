@@ -1,6 +1,7 @@
 #pragma once
 
 #include "codecs/h263/picture_format.h"
+#include "codecs/macroblocks/vector_median.h"
 
 namespace h263 {
 
@@ -30,13 +31,9 @@ struct PicturePlan {
     const auto at = [&](int x, int y) {
       return x < 0 || x == format.Columns() ? MotionVector{} : macroblocks[{x, y}].vector;
     };
-    const auto median = [](int a, int b, int c) {
-      return std::clamp(c, std::min(a, b), std::max(a, b));
-    };
     const MotionVector left = at(column - 1, row);
     if (row == 0 || HasGobHeader(row)) return left;
-    const MotionVector above = at(column, row - 1), right = at(column + 1, row - 1);
-    return {median(left.x, above.x, right.x), median(left.y, above.y, right.y)};
+    return Median(left, at(column, row - 1), at(column + 1, row - 1));
   }
 };
 

@@ -5,9 +5,10 @@
 #include "codecs/macroblocks/rate_buffer.h"
 #include "codecs/macroblocks/source_pixels.h"
 
-// What the encoders of H.261 and H.263 are asked, and what they answer.
+// What video encoders are asked, and what they answer.
 namespace macroblocks {
 
+// For H.261 and H.263.
 struct FrameRequest {
   SourcePixels source = {};  // goes into the picture's top left corner
   i32 number = 0;            // the last one again takes that frame's place
@@ -20,6 +21,15 @@ struct FrameRequest {
   bool fast = false;
 };
 
+// For SVQ1 and SVQ3.
+struct RateRequest {
+  int quality = 0;   // 0 to 100; counts without a data rate
+  i32 dataRate = 0;  // bytes a second, or 0
+  f32 framesPerSecond = 10;
+  i32 keyFrameRate = 0;  // the distance that the caller means to keep, or 0
+};
+
+// After an empty frame a decoder shows the last picture again.
 enum class FrameKind { kKey, kPredicted, kEmpty };
 
 struct CodedFrame {

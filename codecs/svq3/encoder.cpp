@@ -138,7 +138,7 @@ Status Encoder::Encode(const FrameRequest& request, Settings& settings, std::spa
   const bool isKey = request.forcesKeyFrame || history_.rate.FramesDone() == 0;
   if (!isKey && changed.skipsFrames && history_.rate.SkipsFrame(request.rate)) {
     settings = changed;
-    coded = {FrameKind::kSkipped};
+    coded = {FrameKind::kEmpty};
     return kSuccess;
   }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "codecs/macroblocks/frame_request.h"
 #include "codecs/svq3/picture_coder.h"
 #include "codecs/svq3/source_planes.h"
 #include "support/status.h"
@@ -10,20 +11,16 @@
 // level_choice.h), and slice_writer.h takes it (syntax.h).
 namespace svq3 {
 
+using macroblocks::CodedFrame;
+using macroblocks::FrameKind;
+
 struct FrameRequest {
   Source source = {};  // of the sequence's size
-  RateRequest rate = {};
+  RateRequest rate = {};  // its key-frame rate places no key frame
   bool forcesKeyFrame = false;
   // These two change the settings, and so hold for later frames too.
   u32 packetSize = 0;  // bytes; 15 or less is none
   bool fast = false;
-};
-
-enum class FrameKind { kKey, kPredicted, kSkipped };
-
-struct CodedFrame {
-  FrameKind kind = FrameKind::kSkipped;
-  std::size_t size = 0;
 };
 
 // Room in which a frame always fits, if not at the finest quantisers.

@@ -70,7 +70,7 @@ class Sequence {
     EXPECT_EQ(Try(source, request), kSuccess);
     const Decoded& picture = decoder_.Decode(bytes);
     EXPECT_TRUE(picture.planes == CopyOf(encoder.Shown())) << "after " << kinds;
-    kinds += coded.kind == FrameKind::kSkipped ? '-' : picture.keyFrame ? 'K' : 'P';
+    kinds += coded.kind == FrameKind::kEmpty ? '-' : picture.keyFrame ? 'K' : 'P';
     EXPECT_EQ(kinds.back() == 'K', coded.kind == FrameKind::kKey);
     all.insert(all.end(), bytes.begin(), bytes.end());
     return picture;

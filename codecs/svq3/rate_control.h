@@ -2,17 +2,13 @@
 
 #include <optional>
 
+#include "codecs/macroblocks/frame_request.h"
 #include "codecs/svq3/quantiser_tables.h"
 
 // Which frames are skipped, and the quantisers of the others. Amounts are in bits.
 namespace svq3 {
 
-struct RateRequest {
-  int quality = 0;   // 0 to 100; counts without a data rate
-  i32 dataRate = 0;  // bytes a second, or 0
-  f32 framesPerSecond = 10;
-  i32 keyFrameRate = 0;  // the distance that the caller means to keep, or 0; it places no key frame
-};
+using macroblocks::RateRequest;
 
 struct MacroblockRate {
   int quantiser;

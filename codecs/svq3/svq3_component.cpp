@@ -17,8 +17,6 @@ namespace {
 constexpr i16 kTraitsResource = -18194;
 constexpr FourCC kPlanarFormat = 'syuv';
 constexpr FourCC kExtensionType = 'SMI ', kHeaderTag = 'SEQH';
-constexpr u32 kBestQuality = 1023;
-constexpr i32 kUsualKeyFrameRate = 1000;
 
 struct Compressor {
   Instance self;
@@ -151,41 +149,19 @@ Status SourceOf(const FrameCompressRequest& request, const SequenceHeader& seque
       map.bounds.right - map.bounds.left < sequence.width ||
       map.bounds.bottom - map.bounds.top < sequence.height)
     return kBadParameter;
-  const FourCC format = FormatOf(map);
-  if (format == kPlanarFormat) return PlanesIn(map, sequence.width, sequence.height, source);
-  const bool isRgb = (format == 24 || format == 32) && map.pixelSize == static_cast<i16>(format);
-  if (!isRgb && !IsPackedYuv(format)) return kDepthUnsupported;
+  if (FormatOf(map) == kPlanarFormat) return PlanesIn(map, sequence.width, sequence.height, source);
+  if (!IsTrueColourOrYuv(map)) return kDepthUnsupported;
   return SourcePixelsOf(request, source.emplace<macroblocks::SourcePixels>());
-}
-
-RateRequest RateOf(const FrameCompressRequest& request) {
-  RateRequest rate{.quality = static_cast<int>(
-                       (std::min(+request.spatialQuality, kBestQuality) * 100 + 512) >> 10),
-                   .keyFrameRate = kUsualKeyFrameRate};
-  if (const DataRateParams* limit = request.dataRate) {
-    rate.dataRate = limit->dataRate;
-    rate.keyFrameRate = Saturate<i32>(limit->keyFrameRate);
-    if (limit->frameDuration != 0)
-      rate.framesPerSecond = static_cast<f32>(1000.0 / limit->frameDuration);
-  }
-  return rate;
-}
-
-u8 SimilarityOf(FrameKind kind) {
-  if (kind == FrameKind::kSkipped) return kUnchangedSimilarity;
-  return kind == FrameKind::kKey ? kKeyFrameSimilarity : kPredictedSimilarity;
 }
 
 ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* request) {
   if (!compressor->encoder) return kBadParameter;
   Encoder& encoder = *compressor->encoder;
   const SequenceHeader& sequence = encoder.Header();
-  FrameRequest frame{
-      .rate = RateOf(*request),
-      .forcesKeyFrame = request->temporalQuality == 0 ||
-                        (request->callerFlags & FrameCompressRequest::kForceKeyFrame),
-      .packetSize = request->packetSize,
-      .fast = (request->callerFlags & FrameCompressRequest::kFast) != 0};
+  FrameRequest frame{.rate = RateRequestOf(*request),
+                     .forcesKeyFrame = AsksForKeyFrame(*request),
+                     .packetSize = request->packetSize,
+                     .fast = (request->callerFlags & FrameCompressRequest::kFast) != 0};
   if (const Status status = SourceOf(*request, sequence, frame.source)) return status;
 
   const Progress progress = ProgressOf(*request);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "codecs/macroblocks/vector_median.h"
 #include "codecs/svq3/block_map.h"
 
 // What the vectors around a partition say about its own. All are in sixths of a pel.
@@ -18,16 +19,11 @@ struct NeighbourVectors {
     const MotionVector a = left ? left->Vector() : MotionVector{};
     const BlockMap::Block* const third = Third();
     if (!above || !third) return a;
-    return {Median(a.x, above->x, third->x), Median(a.y, above->y, third->y)};
+    return Median(a, above->Vector(), third->Vector());
   }
   const BlockMap::Block* Third() const { return aboveRight || !left ? aboveRight : aboveLeft; }
 
   const BlockMap::Block *left, *above, *aboveRight, *aboveLeft;
-
- private:
-  static int Median(int a, int b, int c) {
-    return std::max(std::min(a, b), std::min(std::max(a, b), c));
-  }
 };
 
 // The nearest step of the grid; halves go up.
