@@ -18,7 +18,7 @@ endfunction()
 function(sources_below result)
   files_below(found *.cpp ${ARGN})
   list(FILTER found EXCLUDE REGEX
-    "(_test|_testing|_fuzz|/fuzz_main|/fuzz_seeds)(\\.[a-z]+)?\\.cpp$|/test_hosts/")
+    "(_test|_testing|_fuzz|/fuzz_main|/fuzz_seeds)(\\.[a-z]+)?\\.cpp$|/test_hosts/|/training/")
   set(${result} ${found} PARENT_SCOPE)
 endfunction()
 

@@ -15,7 +15,7 @@ using macroblocks::CodedFrame;
 using macroblocks::FrameKind;
 
 struct FrameRequest {
-  Source source = {};  // of the sequence's size
+  Source source = {};     // of the sequence's size
   RateRequest rate = {};  // its key-frame rate places no key frame
   bool forcesKeyFrame = false;
   // These two change the settings, and so hold for later frames too.
