@@ -3,8 +3,8 @@
 #include <map>
 
 #include "dialogs/dialog_items.h"
+#include "dialogs/shown_items.h"
 #include "host/sound.h"
-#include "support/numbers.h"
 #include "support/scope_exit.h"
 
 namespace {
@@ -28,57 +28,25 @@ class Runner {
   static void DrawUserItem(Dialog dialog, i16 item);
 
   bool IsUsableField(i16 item) const;
-  void Fill(const ItemState& now, const ItemState* before, bool typedIn) const;
-  void Arrange(const ItemState& now, const ItemState* before) const;
 
   Dialog dialog_;
   const DialogHooks& hooks_;
-  std::map<i16, ItemState> shown_;
+  ShownItems shown_{dialog_, DrawUserItem};
   std::map<i16, std::string> fieldTexts_;  // as they stood after the last refresh
 };
 
 void Runner::DrawUserItem(Dialog dialog, i16 item) {
   if (!HostDialogRecord(dialog)) return;  // the run is over
   const Runner& runner = Of(dialog);
-  const ItemState& state = runner.shown_.at(item);
+  const ItemState& state = *runner.shown_.Find(item);
   if (runner.hooks_.draw)
     runner.hooks_.draw(dialog, state);
   else
     DrawItemLabel(dialog, item, state.text.value_or(""));
 }
 
-// A value that the copy has refused is set back; a text is only set when the copy has a new one.
-void Runner::Fill(const ItemState& now, const ItemState* before, bool typedIn) const {
-  if (now.entries && (!before || now.entries != before->entries))
-    SetPopupEntries(dialog_, now.item, *now.entries);
-  if (now.value && *now.value != GetDialogItemValue(dialog_, now.item))
-    SetDialogItemValue(dialog_, now.item, Saturate<i16>(*now.value));
-  const bool isNew = !before || now.text != before->text;
-  if (now.text && isNew && !typedIn && *now.text != GetDialogItemText(dialog_, now.item))
-    SetDialogItemText(dialog_, now.item, *now.text);
-}
-
-void Runner::Arrange(const ItemState& now, const ItemState* before) const {
-  if (before && now == *before) return;
-  const i16 kind = GetDialogItemKind(dialog_, now.item);
-  (kind == kStaticTextItem ? SetItemEnabledByKind : EnableDialogItem)(dialog_, now.item,
-                                                                      !now.dimmed);
-  MoveDialogItem(dialog_, now.item, now.right - (before ? before->right : 0),
-                 now.down - (before ? before->down : 0));
-  (now.hidden ? HideDialogItem : ShowDialogItem)(dialog_, now.item);
-  if (kind != kUserItem) return;
-  SetDialogItemProc(dialog_, now.item, DrawUserItem);
-  InvalidateDialogItem(dialog_, now.item);
-}
-
 void Runner::Refresh(const ItemStates& states, i16 typedIn) {
-  for (const ItemState& now : states) {
-    const auto [entry, isFirst] = shown_.try_emplace(now.item, now);
-    const ItemState* before = isFirst ? nullptr : &entry->second;
-    Fill(now, before, now.item == typedIn);
-    Arrange(now, before);
-    entry->second = now;
-  }
+  shown_.Refresh(states, typedIn);
   for (i16 item = HostDialogItemCount(dialog_); item > 0; --item)
     if (GetDialogItemKind(dialog_, item) == kEditTextItem)
       fieldTexts_[item] = GetDialogItemText(dialog_, item);

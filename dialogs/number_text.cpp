@@ -13,34 +13,39 @@ constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 }  // namespace
 
-Fixed TextToFixed(std::string_view text) {
+std::optional<i64> TextToWideFixed(std::string_view text) {
   bool negative = false;
   std::size_t at = 0;
   for (; at < text.size() && !IsPoint(text[at]) && !(IsDigit(text[at]) && text[at] != '0'); ++at) {
     if (text[at] == '-')
       negative = true;
     else if (text[at] != '+' && text[at] != '0' && text[at] != ' ')
-      return kNoNumber;
+      return std::nullopt;
   }
 
-  constexpr i64 kMostWhole = 0x8000, kMostUnits = 1'000'000'000;
+  constexpr i64 kMostWhole = 0x80000000, kMostUnits = 1'000'000'000;
   i64 digits = 0, units = 1;  // the number is digits / units
   bool behindPoint = false;
   for (; at < text.size(); ++at) {
     if (IsPoint(text[at]) && !behindPoint) {
       behindPoint = true;
     } else if (!IsDigit(text[at])) {
-      return kNoNumber;
+      return std::nullopt;
     } else if (units < kMostUnits) {
       digits = digits * 10 + (text[at] - '0');
       if (behindPoint) units *= 10;
-      if (digits > kMostWhole * units) return kNoNumber;
+      if (digits > kMostWhole * units) return std::nullopt;
     }
   }
 
-  const i64 value = digits * 0x10000 / units;
-  if (value > std::numeric_limits<Fixed>::max()) return kNoNumber;
-  return static_cast<Fixed>(negative ? -value : value);
+  const i64 value = digits / units * 0x10000 + digits % units * 0x10000 / units;
+  return negative ? -value : value;
+}
+
+Fixed TextToFixed(std::string_view text) {
+  const std::optional<i64> value = TextToWideFixed(text);
+  const bool fits = value && std::abs(*value) <= std::numeric_limits<Fixed>::max();
+  return fits ? static_cast<Fixed>(*value) : kNoNumber;
 }
 
 std::string FixedToText(i64 value) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -13,6 +14,8 @@ constexpr Fixed kNoNumber = static_cast<Fixed>(0x80000000);
 // Reads a decimal number with '.' or ',' as its point: "12.5" = 0x000C8000. Spaces, zeros and signs
 // may lead, nothing may follow. Decimals behind the ninth are ignored; an empty text is 0.
 Fixed TextToFixed(std::string_view text);
+// The same for numbers up to 2^31.
+std::optional<i64> TextToWideFixed(std::string_view text);
 
 // Up to three decimals, rounded to the nearest thousandth, without the zeros that say nothing:
 // 12.0 = "12", 29.97 = "29.97", 0.5 = ".5", 0 = "0". The value is 16.16, but may be wider than
