@@ -1,11 +1,10 @@
 #pragma once
 
-#include "host/offscreens.h"
-#include "host/owned.h"
+#include "host/owned_offscreen.h"
 
 namespace exporting {
 
-using OwnedOffscreen = Owned<Offscreen, HostOffscreenRelease>;
+using ::OwnedOffscreen;
 
 // An offscreen whose pixels stay in place. One whose format is a depth, or 'BGRA', is erased.
 Status NewErasedOffscreen(FourCC pixelFormat, const Rect& bounds, OwnedOffscreen& world);

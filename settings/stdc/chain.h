@@ -1,5 +1,6 @@
 #pragma once
 
+#include "settings/depth_names.h"
 #include "settings/settings_chain.h"
 #include "settings/test_image.h"
 
@@ -7,6 +8,7 @@
 // short names.
 namespace stdc {
 
+using settings::DepthName;
 using settings::DratRecord;
 using settings::HardRecord;
 using settings::MpesRecord;

@@ -4,9 +4,9 @@
 #include "dialogs/resource_files.h"
 #include "dialogs/summary_line.h"
 #include "host/length_prefixed.h"
+#include "settings/depth_names.h"
 #include "settings/image_compressors.h"
 #include "settings/stdc/compression_arguments.h"
-#include "settings/stdc/depth_names.h"
 #include "settings/stdc/handlers.h"
 #include "support/scope_exit.h"
 
@@ -64,7 +64,7 @@ std::string Summarise(const Settings& settings) {
       codec = FindImageCompressor(sptl->codecType, *manufacturer);
     if (HostCodecGetName(&traits, sptl->codecType, codec) == kSuccess) {
       text += Line(kCompressor, TextOf(traits.name));
-      const std::vector<DepthName> depths = DepthNames(traits.depthFlags);
+      const std::vector<DepthName> depths = settings::DepthNames(traits.depthFlags);
       for (const DepthName& depth : depths)
         if (depths.size() > 1 && depth.depth == static_cast<u32>(sptl->depth))
           text += Line(kDepth, depth.name);

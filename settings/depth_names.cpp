@@ -1,16 +1,15 @@
-#include "settings/stdc/depth_names.h"
+#include "settings/depth_names.h"
 
 #include <bit>
 
+#include "dialogs/resource_texts.h"
 #include "host/image_records.h"
-#include "host/length_prefixed.h"
-#include "host/resources.h"
 
-namespace stdc {
+namespace settings {
 
 namespace {
 
-constexpr i16 kNames = -19071, kAnyColours = 3, kAnyGrays = 4;
+constexpr i16 kNames = -19071, kBestDepth = 1, kSeparator = 2, kAnyColours = 3, kAnyGrays = 4;
 
 using enum CodecTraits::DepthFlag;
 
@@ -32,14 +31,20 @@ std::vector<DepthName> DepthNames(u32 depthFlags) {
   std::vector<DepthName> names;
   for (const auto& [flag, depth, name] : kDepths) {
     if (!(depthFlags & flag)) continue;
-    u8 text[256];
-    HostGetIndexedString(text, kNames,
-                         !few                   ? name
-                         : flag & kColourDepths ? kAnyColours
-                                                : kAnyGrays);
-    names.push_back({depth, std::string(TextOf(text).substr(0, 32))});
+    const bool isColour = flag & kColourDepths;
+    const i16 text = !few ? name : isColour ? kAnyColours : kAnyGrays;
+    names.insert(few && isColour ? names.begin() : names.end(),
+                 {depth, ResourceText(kNames, text).substr(0, 32)});
   }
   return names;
 }
 
-}  // namespace stdc
+std::vector<DepthName> DepthMenu(u32 depthFlags, bool withBestDepth) {
+  std::vector<DepthName> menu = DepthNames(depthFlags);
+  if (withBestDepth && menu.size() > 1)
+    menu.insert(menu.begin(),
+                {{0, ResourceText(kNames, kBestDepth)}, {0, ResourceText(kNames, kSeparator)}});
+  return menu;
+}
+
+}  // namespace settings

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "host/events.h"
+#include "host/owned_instance.h"
+
+// A compressor's own options in a settings dialog: a dialog of its own behind a button, or a panel
+// of items that are appended.
+namespace settings {
+
+enum class CodecOptions { kNone, kDialog, kPanel };
+
+CodecOptions CodecOptionsOf(Component codec);
+
+// Runs the compressor's dialog over the current port's; 0 = the handle has new settings.
+ComponentResult RunCodecDialog(Component codec, Handle codecSettings, DialogFilterProc filter);
+
+// Without a panel, each call does nothing. It must go before its dialog does.
+class CodecPanel {
+ public:
+  CodecPanel() = default;
+  CodecPanel(const CodecPanel&) = delete;
+  ~CodecPanel() { Remove(); }
+
+  // Appends the items at the top left of the area item, with settings that may be null or empty.
+  // After an error nothing is left of the panel.
+  ComponentResult Install(Dialog dialog, i16 areaItem, Component codec, Handle codecSettings);
+  // What the items hold goes into the handle, if one is given.
+  void Remove(Handle codecSettings = nullptr);
+
+  bool IsInstalled() const { return count_ != 0; }
+  // The items have the numbers from FirstItem() + 1 to LastItem().
+  i16 FirstItem() const { return first_; }
+  i16 LastItem() const { return first_ + count_; }
+
+  // Both answer whether it was the panel's.
+  bool HandleEvent(Event* event, i16* item) const;
+  bool HandleHit(i16 item) const;
+
+  // Whether the compressor accepts what its items hold.
+  bool IsValid() const;
+  // Puts that into the handle.
+  void Save(Handle codecSettings) const;
+
+ private:
+  ComponentResult AppendItems(i16 areaItem);
+  void Close();
+
+  Dialog dialog_ = nullptr;
+  OwnedInstance codec_;
+  ResFile resources_ = -1;
+  i16 first_ = 0, count_ = 0;
+};
+
+}  // namespace settings

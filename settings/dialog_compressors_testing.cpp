@@ -1,0 +1,125 @@
+#include "settings/dialog_compressors_testing.h"
+
+#include "dialogs/dialog_items.h"
+#include "dialogs/modal_dialog.h"
+#include "host/handle_bytes.h"
+#include "host/length_prefixed.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "standin/test_orders.h"
+
+namespace dialog_compressors {
+
+namespace {
+
+struct Kind {
+  FourCC type;
+  const char* name;
+  u32 compressFlags, depthFlags;
+  u8 options;
+};
+
+using enum CodecTraits::CompressFlag;
+constexpr u32 kAll = kMakesDifferenceFrames | kCanReorderFrames | kCanRunPasses | kCanLimitDataRate;
+constexpr Kind kKinds[] = {
+    {'able', "Able", kAll, 0x68, 8}, {'avrg', "Average", kAll, 0x68, 0},
+    {'bare', "Bare", 0, 0, 1},       {'dlog', "Dialog", 0, 0x40, 0},
+    {'pane', "Panel", 0, 0x40, 0},   {'void', "Void", 0, 0x40, 0},
+};
+
+struct Codec {
+  Instance self;
+  FourCC type;
+  u8 fast;
+  Dialog dialog;
+  i16 first;
+};
+
+ComponentResult Open(void*, Instance self) {
+  Codec* codec = NewInstanceRecord<Codec>(self);
+  if (!codec) return kOutOfMemory;
+  ComponentSpec spec{};
+  HostComponentGetDescription(self, &spec);
+  codec->type = spec.subtype;
+  return 0;
+}
+ComponentResult Close(Codec* codec, Instance) { return FreeInstanceRecord(codec); }
+
+ComponentResult Can(Codec* codec, i16 selector) {
+  const bool hasPanel = codec->type == 'pane' || codec->type == 'void';
+  return hasPanel || (codec->type == 'dlog' && selector == 11);
+}
+
+ComponentResult GetInfo(Codec* codec, CodecTraits* traits) {
+  const Kind& kind = *std::ranges::find(kKinds, codec->type, &Kind::type);
+  *traits = {{}, {}, kind.compressFlags, kind.depthFlags, {}};
+  StoreText(kind.name, traits->name);
+  return 0;
+}
+
+ComponentResult GetTime(Codec* codec, PixMapHandle, const Rect*, i16, u32* spatial, u32*, u32*) {
+  if (codec->type == 'avrg') *spatial &= ~255u;
+  return 0;
+}
+
+ComponentResult Put(Handle settings, u8 byte) {
+  HostHandleResize(settings, 1);
+  if (HandleBytes(settings).empty()) return kOutOfMemory;
+  HandleBytes(settings)[0] = byte;
+  return 0;
+}
+
+ComponentResult RunDialog(Codec*, Handle settings, const Rect*, DialogFilterProc filter) {
+  Put(settings, 7);
+  return ModalDialog(0, 700).NextHit(filter) == kOkItem ? kSuccess : kCancelled;
+}
+
+ComponentResult GetSettings(Codec* codec, Handle settings) { return Put(settings, codec->fast); }
+ComponentResult SetSettings(Codec* codec, Handle settings) {
+  codec->fast = !HandleBytes(settings).empty() && HandleBytes(settings)[0];
+  return 0;
+}
+
+ComponentResult GetItems(Codec* codec, Handle* items, Point*) {
+  if (codec->type == 'pane' && (*items = HostResourceGet('DITL', 701))) HostResourceDetach(*items);
+  return 0;
+}
+ComponentResult Install(Codec* codec, Dialog dialog, i16 first) {
+  codec->dialog = dialog;
+  codec->first = first;
+  SetDialogItemValue(dialog, first + 1, codec->fast);
+  return 0;
+}
+ComponentResult Hit(Codec*, Dialog dialog, i16, i16 item) {
+  SetDialogItemValue(dialog, item, !GetDialogItemValue(dialog, item));
+  return 0;
+}
+ComponentResult Remove(Codec* codec, Dialog dialog, i16 first) {
+  codec->fast = GetDialogItemValue(dialog, first + 1) != 0;
+  return 0;
+}
+ComponentResult Validate(Codec* codec, Bool8* valid) {
+  *valid = !GetDialogItemText(codec->dialog, codec->first + 2).empty();
+  return 0;
+}
+
+using Selectors =
+    SelectorTable<On<-1, Open>, On<-2, Close>, On<-3, Can>, Version<1>, On<0, GetInfo>,
+                  On<1, GetTime>, On<11, RunDialog>, On<12, GetSettings>, On<13, SetSettings>,
+                  On<46, GetItems>, On<47, Install>, On<49, Hit>, On<50, Remove>, On<51, Validate>>;
+
+}  // namespace
+
+void Register() {
+  static bool done = false;
+  if (std::exchange(done, true)) return;
+  for (const Kind& kind : kKinds) {
+    const ComponentSpec spec{'imco', kind.type, 'mine', 0, 0};
+    const u8 options[] = {0, 0, 0, kind.options};
+    StandInPublishResource(
+        HostComponentRegister(&spec, Dispatch<Selectors>, 1, nullptr, nullptr, nullptr), 'ccop', 1,
+        sizeof options, options);
+  }
+}
+
+}  // namespace dialog_compressors

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "host/components.h"
+
+// Compressors that compress nothing, for the tests of settings dialogs. They are registered once in
+// a program.
+//
+//   'able' "Able"      key frames, reordering, passes, data rate of both kinds; depths 8, 24, 32
+//   'avrg' "Average"   the same, but with one kind of data rate, and qualities in steps of 256
+//   'bare' "Bare"      neither a quality nor any depth
+//   'dlog' "Dialog"    its own dialog, which OK leaves with the one byte 7 as settings; depth 24
+//   'pane' "Panel"     a panel: a check box, whose value is its one byte of settings, and a field,
+//                      which must not be empty; depth 24
+//   'void' "Void"      says that it has a panel, but gives no items
+//
+// The dialog and the panel come from the open resource files: see kResources.
+namespace dialog_compressors {
+
+constexpr char kResources[] = R"(
+dialog 700 200 50 "Own"
+  1 button 110 14 76 22 "OK"
+  2 button  26 14 76 22 "Cancel"
+items 'DITL' 701
+  1 check   0  0 120 18 "Fast"
+  2 field   0 26 120 22 "name"
+)";
+
+void Register();
+
+}  // namespace dialog_compressors
