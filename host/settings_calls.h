@@ -7,7 +7,7 @@
 #include "host/runtime_services.h"
 #include "host/sessions.h"
 
-// To a settings component, which has the type 'scdi'. StdC ('imag') serves 1 to 8 and 10 to 31;
+// To a settings component, which has the type 'scdi'. StdC ('imag') serves 1 to 8, 10 to 31, 128;
 // StdVideo ('vide') 4, 10, 14, 18 to 22, 24 to 28, 31 and 32; StdSound1 ('soun') 10, 21, 22, 26 to
 // 28; StdAudio ('audi') 10, 26 to 28, 32, 130 and 131, and takes its settings as properties. What
 // they do not serve answers 0x80008002.
@@ -25,7 +25,18 @@ struct StdCParamRecord {  // 38 bytes on every build
   u32 keyFrameRate;
   u32 frameReordering, option;  // only their first byte counts
 };
+
+struct SizeSettingsRecord {                       // 86 bytes on every build
+  enum Unit : u32 { kPixels = 1, kPercent = 2 };  // of the source's width or height, in 16.16
+  // Across and down by turns: four edges, the size, four more edges.
+  static constexpr int kValues = 10, kWidth = 4, kHeight = 5;
+
+  u32 units[kValues];   // those of width and height have changed places
+  i32 values[kValues];  // a width of 0 marks the whole record as not set
+  RGBColour colour;
+};
 #pragma pack(pop)
+static_assert(sizeof(StdCParamRecord) == 38 && sizeof(SizeSettingsRecord) == 86);
 
 // Non-zero = handled.
 using StdCClientFilterProc = Bool8 (*)(Dialog dialog, Event* event, i16* item, void* refCon);
@@ -144,6 +155,11 @@ COMPONENT_CALL(31, CallStdCompressionGetSessionOptions,
 // The settings as a string, released by the caller.
 COMPONENT_CALL(32, CallStdCompressionGetDescriptionString,
                ComponentResult(Instance settings, KWString* string));
+// Runs the size dialog on the record; without a picture the source is 640 x 480. 0 accepted, -128
+// cancelled, -1 no dialog.
+COMPONENT_CALL(128, CallStdCompressionRequestSize,
+               ComponentResult(Instance settings, SizeSettingsRecord* record,
+                               PictureHandle source));
 
 // Gives input packets as an AudioConverterInputProc does; its status comes back unchanged.
 using AudioSettingsInputProc = AudioStatus (*)(Instance settings, u32* packetCount,

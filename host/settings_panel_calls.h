@@ -18,6 +18,22 @@ struct PanelOwnerCompressor {  // 148 bytes on every build; both names length-pr
 
 // The item list of the panel, a new handle of the client.
 COMPONENT_CALL(512, CallSettingsPanelGetItems, ComponentResult(Instance settings, Handle* items));
+// Brings those items to life, which the client has appended behind its firstItem own ones.
+COMPONENT_CALL(515, CallSettingsPanelInstall,
+               ComponentResult(Instance settings, Instance client, Dialog dialog, i16 firstItem));
+// Offers an event of the dialog. When it is handled, item is the one hit, or 0.
+COMPONENT_CALL(516, CallSettingsPanelEvent,
+               ComponentResult(Instance settings, Instance client, Dialog dialog, i16 firstItem,
+                               Event* event, i16* item, Bool8* handled));
+// Tells of a hit; 1 = the panel has dealt with it.
+COMPONENT_CALL(517, CallSettingsPanelItemHit,
+               ComponentResult(Instance settings, Instance client, Dialog dialog, i16 firstItem,
+                               i16 item));
+// Hands the settings to the client. The items stay in its dialog.
+COMPONENT_CALL(518, CallSettingsPanelRemove,
+               ComponentResult(Instance settings, Instance client, Dialog dialog, i16 firstItem));
+// Whether the fields hold what can be stored; if not, it beeps and selects the first that does not.
+COMPONENT_CALL(523, CallSettingsPanelValidate, ComponentResult(Instance settings, Bool8* valid));
 // The settings as user data of the client, and back. The last value is not used.
 COMPONENT_CALL(521, CallSettingsPanelToUserData,
                ComponentResult(Instance settings, Instance client, UserData* userData, u32 unused));

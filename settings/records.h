@@ -11,10 +11,15 @@ namespace settings {
 
 // The 'pref' information of the settings for images and video.
 enum PrefFlags : u32 {
-  kPrefSequence = 0x1,          // in the 'pref' information only
-  kPrefAnyFrameRate = 0x4,      // sequences begin without a frame rate of their own
-  kPrefKilobits = 0x80,         // data rates are shown in kilobits, not kilobytes
-  kPrefSessionOptions = 0x100,  // frame reordering and several passes can be asked for
+  kPrefSequence = 0x1,           // in the 'pref' information only
+  kPrefAnyFrameRate = 0x4,       // sequences begin without a frame rate of their own
+  kPrefAnyKeyFrameRate = 0x8,    // 0 too: only the first frame is a key frame
+  kPrefBestDepth = 0x10,         // the depth may be left to the compressor
+  kPrefFixedFrameRate = 0x40,    // the user cannot change it
+  kPrefKilobits = 0x80,          // data rates are shown in kilobits, not kilobytes
+  kPrefSessionOptions = 0x100,   // frame reordering and several passes can be asked for
+  kPrefFixedReordering = 0x200,  // but the user cannot change the first
+  kPrefFixedPasses = 0x400,      // or the second
 };
 
 #pragma pack(push, 2)

@@ -35,9 +35,24 @@ std::optional<DialogAnswer> AskForSettings(Instance settings, const char* file) 
   return DialogAnswer{Request(settings), SummaryOf(settings)};
 }
 
+// The file gives the size of the source.
+std::optional<DialogAnswer> AskForSize(Instance settings, const char* file) {
+  OwnedHandle source;
+  if (file) {
+    const std::optional<Picture> picture = ReadPpmFile(file);
+    if (!picture) return std::nullopt;
+    const Rect frame = RectOfSize(picture->width, picture->height);
+    source.Reset(HostPictureRecordBegin(&frame));
+    HostPictureRecordEnd();
+  }
+  SizeSettingsRecord record{};
+  return DialogAnswer{CallStdCompressionRequestSize(settings, &record, source.Get())};
+}
+
 constexpr KnownDialog kKnownDialogs[] = {
     {"scdi", "imag", AskForSettings<CallStdCompressionRequestSequenceSettings>},
     {"scdi", "imag:image", AskForSettings<CallStdCompressionRequestImageSettings>},
+    {"scdi", "imag:size", AskForSize},
 };
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "dialogs/dialog_placement.h"
+#include "dialogs/resource_files.h"
 #include "host/length_prefixed.h"
 #include "host/menus.h"
 #include "host/resources.h"
@@ -27,9 +28,11 @@ ComponentResult PositionRectangle(Settings*, Rect* rect, Point* where) {
 
 ComponentResult PositionDialog(Settings* settings, i16 dialogId, Point* where) {
   if (!where) return kBadParameter;
+  std::optional<OpenResourceFiles> files;
+  if (!HostResourceGet('DLOG', dialogId)) files.emplace(settings->self);
   const std::span<const u8> dialog = HandleBytes(HostResourceGet('DLOG', dialogId));
   Rect bounds;
-  if (dialog.size() < sizeof bounds) return -1;
+  if (dialog.size() < sizeof bounds) return kNoDialog;
   std::memcpy(&bounds, dialog.data(), sizeof bounds);
   return PositionRectangle(settings, &bounds, where);
 }

@@ -20,6 +20,7 @@ TEST_F(DialogSupport, PositionsRectangles) {
   EXPECT_EQ(rect, (Rect{20, 10, 80, 110}));
   EXPECT_EQ(CallStdCompressionPositionRect(settings_, &rect, nullptr), kBadParameter);
   EXPECT_EQ(CallStdCompressionPositionDialog(settings_, 12345, &where), -1);
+  EXPECT_EQ(CallStdCompressionPositionDialog(settings_, -19070, &where), 0) << "the library's own";
 
   Rect screen{};
   EXPECT_EQ(CallStdCompressionBestScreenRect(settings_, &screen), 0);

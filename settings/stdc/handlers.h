@@ -8,6 +8,8 @@
 
 namespace stdc {
 
+constexpr Status kNoDialog = -1;
+
 // information.cpp
 ComponentResult GetInformation(Settings* settings, FourCC type, void* value);
 ComponentResult SetInformation(Settings* settings, FourCC type, const void* value);
@@ -66,6 +68,23 @@ ComponentResult BestScreenRectangle(Settings* settings, Rect* rect);
 ComponentResult AddClientCompressor(Settings* settings, Component codec, FourCC codecType,
                                     PString name, PString alternativeName, u32 depthFlags,
                                     u32 capabilityFlags);
+
+// dialog/modal_run.cpp
+ComponentResult RunSettingsDialog(Settings* settings, StdCParamRecord* record, Point where,
+                                  StdCClientFilterProc filter, StdCHookProc hook, void* refCon,
+                                  PString buttonName);
+
+// dialog/panel.cpp
+ComponentResult InstallPanel(Settings* settings, Instance client, Dialog dialog, i16 firstItem);
+ComponentResult PanelEvent(Settings* settings, Instance client, Dialog dialog, i16 firstItem,
+                           Event* event, i16* item, Bool8* handled);
+ComponentResult PanelItemHit(Settings* settings, Instance client, Dialog dialog, i16 firstItem,
+                             i16 item);
+ComponentResult RemovePanel(Settings* settings, Instance client, Dialog dialog, i16 firstItem);
+ComponentResult ValidatePanel(Settings* settings, Bool8* valid);
+
+// size_dialog/size_dialog.cpp
+ComponentResult RunSizeDialog(Settings* settings, SizeSettingsRecord* record, PictureHandle source);
 
 // panel_client.cpp
 ComponentResult GetPanelItems(Settings* settings, Handle* items);

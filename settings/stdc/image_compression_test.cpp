@@ -1,6 +1,7 @@
-#include "host/files.h"
+#include "dialogs/dialog_testing.h"
 #include "settings/scripted_compressor_testing.h"
 #include "settings/settings_testing.h"
+#include "settings/temporary_file_testing.h"
 
 using settings::SptlRecord;
 
@@ -24,34 +25,6 @@ class ImageCompression : public SettingsTest {
   }
 
   OwnedHandle description_, data_;
-};
-
-// A file that goes with the test.
-class TemporaryFile {
- public:
-  TemporaryFile() {
-    std::snprintf(file_.path, sizeof file_.path, "%sstdc_test_XXXXXX", testing::TempDir().c_str());
-    close(mkstemp(file_.path));
-  }
-  ~TemporaryFile() {
-    Close();
-    std::remove(file_.path);
-  }
-  i16 OpenToRead() { return Open(1); }
-  i16 OpenToWrite() { return Open(3); }
-
- private:
-  i16 Open(i8 access) {
-    Close();
-    EXPECT_EQ(HostFileOpen(&file_, access, &reference_), kSuccess);
-    return reference_;
-  }
-  void Close() {
-    if (reference_) HostFileClose(std::exchange(reference_, 0));
-  }
-
-  FileSpec file_;
-  i16 reference_ = 0;
 };
 
 }  // namespace
@@ -128,8 +101,10 @@ TEST_F(ImageCompression, LeavesAnInstanceWithoutSettingsAsItWas) {
   const OwnedHandle picture = Draw({NewPixels(32)}), once = NewHandle({}), twice = NewHandle({});
   CallStdCompressionCompressPicture(settings_, picture.Get(), once.Get());
   Set('ssta', Handle());
-  SetBytes('cdec', std::vector<u8>{4});
 
+  Do("Escape Return");
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, once.Get(), twice.Get()), 1);
+  SetBytes('cdec', std::vector<u8>{4});
   EXPECT_EQ(CallStdCompressionCompressPicture(settings_, once.Get(), twice.Get()), 0);
   EXPECT_GT(HandleBytes(twice.Get()).size(), 10u);
   EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>{4});

@@ -157,6 +157,7 @@ ComponentResult SetInformation(Settings* settings, FourCC type, const void* valu
       return SetProgress(*settings, value);
     case 'xprc':
       settings->dialogClient = settings::DialogClient::Given(value);
+      settings->hookTakesRecords = false;
       return 0;
     case 'shee':
       return Take(settings->sheet, value);

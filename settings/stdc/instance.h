@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -24,6 +25,7 @@ struct ClientCompressor {
   u32 depthFlags, capabilityFlags;
 };
 
+class DialogRun;
 struct Settings;
 
 // One frame on its way through the host's compression.
@@ -88,10 +90,12 @@ struct Settings {
 
   Point savedWindowPosition{-2, -2};
   settings::DialogClient dialogClient{};
+  bool hookTakesRecords = false;  // it came with one; else it takes the instance
   DialogExtras sheet{};
   OwnedHandle allowedTypes;  // codec types, as 'ctyl'
   std::vector<ClientCompressor> clientCompressors;
   TestImage testImage;
+  std::shared_ptr<DialogRun> panel;  // while its items are installed
 
   Sequence sequence;
   bool sequenceEnding = false;  // the last frame is awaited, and no further one is taken

@@ -1,14 +1,13 @@
 #include "settings/stdc/panel_client.h"
 
-#include "host/resources.h"
+#include "dialogs/resource_files.h"
 #include "host/settings_panel_calls.h"
+#include "settings/stdc/dialog/items.h"
 #include "settings/stdc/handlers.h"
 
 namespace stdc {
 
 namespace {
-
-constexpr i16 kItemList = -19070;
 
 // The values that the client keeps together; they can only be set all at once.
 struct PanelValues {
@@ -109,9 +108,11 @@ ComponentResult LoadPanelClientSettings(Settings* settings, Instance client) {
   return 0;
 }
 
-ComponentResult GetPanelItems(Settings*, Handle* items) {
+ComponentResult GetPanelItems(Settings* settings, Handle* items) {
   if (!items) return kBadParameter;
-  *items = HostResourceGet('DITL', kItemList);
+  std::optional<OpenResourceFiles> files;
+  if (!HostResourceGet('DITL', kDialog)) files.emplace(settings->self);
+  *items = HostResourceGet('DITL', kDialog);
   if (!*items) return HostResourceError();
   HostResourceDetach(*items);
   return 0;

@@ -23,7 +23,7 @@ ComponentResult EnsureSequenceSettings(Settings* settings, PixMapHandle source) 
   settings->testImage.Set(image, nullptr, 0);
   const ComponentResult answer = RequestSequenceSettings(settings);
   settings->testImage.Set({}, nullptr, 0);
-  return answer == kSelectorUnsupported ? 0 : answer;  // without a dialog the defaults hold
+  return answer;
 }
 
 // ---- The road of one frame ----

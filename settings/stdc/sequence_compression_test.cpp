@@ -1,3 +1,4 @@
+#include "dialogs/dialog_testing.h"
 #include "settings/scripted_compressor_testing.h"
 #include "settings/settings_testing.h"
 
@@ -154,9 +155,10 @@ TEST_F(SequenceCompression, ADurationOfOneMillisecondLeavesItToTheFrameRate) {
   EXPECT_EQ(ScriptedCompressor::asked[0].dataRate.frameDuration, 100u);
 }
 
-TEST_F(SequenceCompression, WithoutSettingsBeginsWithTheDefaults) {
+TEST_F(SequenceCompression, WithoutSettingsAsksForSome) {
   SetBytes('ssta', std::vector<u8>(4));
   ASSERT_FALSE(Has('sptl'));
+  Do("Return");
   EXPECT_EQ(Begin(), 0);
   EXPECT_EQ(Get<SptlRecord>('sptl').codecType, FourCC{'rpza'});
 }

@@ -6,12 +6,18 @@ namespace stdc {
 
 namespace {
 
+// The dialog for images leaves a 'tprl' of zeros, with which that for sequences cannot be left.
+bool AreForImages(const Settings& settings) {
+  return settings.chain.Read<TprlRecord>('tprl') == TprlRecord{} &&
+         !(settings.prefFlags & kPrefAnyFrameRate);
+}
+
 // Runs the settings dialog, which opens on the main screen, with something in it.
 ComponentResult Request(Settings* settings, bool sequence) {
   const ScopeExit restore([device = HostDeviceGetCurrent()] { HostDeviceSetCurrent(device); });
   HostDeviceSetCurrent(HostDeviceGetMain());
 
-  if (SettingsMissing(*settings, sequence)) {
+  if (SettingsMissing(*settings, sequence) || (sequence && AreForImages(*settings))) {
     const TestImage& image = settings->testImage;
     const bool ignored = !sequence && (image.flags & kNoDefaultsFromIt);
     const ComponentResult result =

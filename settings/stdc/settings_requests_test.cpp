@@ -1,3 +1,4 @@
+#include "dialogs/dialog_testing.h"
 #include "settings/settings_testing.h"
 
 using settings::SptlRecord;
@@ -27,7 +28,16 @@ TEST_F(SettingsRequests, BeginWithSettingsThatSuitTheTestImage) {
 
 TEST_F(SettingsRequests, AreMadeForASequenceWithoutSettings) {
   ImageDescHandle description = nullptr;
-  CallStdCompressionSequenceBegin(settings_, NewPixels(4), nullptr, &description);
+  Do("Escape");
+  EXPECT_EQ(CallStdCompressionSequenceBegin(settings_, NewPixels(4), nullptr, &description), 1);
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'rle ', 0, 4, 512}));
   EXPECT_TRUE(Has('tprl'));
+}
+
+TEST_F(SettingsRequests, ForASequenceCanBeAcceptedAfterThoseForAnImage) {
+  Do("1 1");
+  EXPECT_EQ(CallStdCompressionRequestImageSettings(settings_), 0);
+  EXPECT_EQ(Get<settings::TprlRecord>('tprl'), settings::TprlRecord{});
+  EXPECT_EQ(CallStdCompressionRequestSequenceSettings(settings_), 0);
+  EXPECT_EQ(Get<settings::TprlRecord>('tprl').frameRate, 12 << 16);
 }
