@@ -10,6 +10,13 @@ Status OpenDataHandler(DataRef file, u32 access, OwnedInstance& handler) {
   return static_cast<Status>(CallDataHandlerSetDataRef(handler.Get(), file.handle));
 }
 
+Status CreateEmptyFile(Instance handler, FourCC creator) {
+  const ComponentResult result =
+      CallDataHandlerCreateFileWithFlags(handler, creator, false, kReplaceFile);
+  return static_cast<Status>(
+      LacksSelector(result) ? CallDataHandlerCreateFile(handler, creator, false) : result);
+}
+
 Status WriteDataAtOffset(Instance handler, std::span<const u8> data, i64 offset) {
   if (data.empty()) return kSuccess;
   const u32 size = static_cast<u32>(data.size());

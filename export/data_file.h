@@ -20,6 +20,9 @@ Status OpenDataHandler(DataRef file, u32 access, OwnedInstance& handler);
 // Whether a handler answered that it lacks the selector. Some tell it in 16 bits only.
 constexpr bool LacksSelector(ComponentResult result) { return (result & 0xFFFF) == 0x8002; }
 
+// Makes the file that the handler names, in the place of an older one.
+Status CreateEmptyFile(Instance handler, FourCC creator);
+
 // These two use 64-bit offsets where the handler has them.
 Status WriteDataAtOffset(Instance handler, std::span<const u8> data, i64 offset);
 Status GetFileSize(Instance handler, i64& size);

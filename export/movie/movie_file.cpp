@@ -40,9 +40,7 @@ Status MovieFile::Name(DataRef destination, bool temporary) {
 }
 
 Status MovieFile::Create() {
-  ComponentResult created = CallDataHandlerCreateFileWithFlags(Handler(), 0, false, kReplaceFile);
-  if (LacksSelector(created)) created = CallDataHandlerCreateFile(Handler(), 0, false);
-  if (created != kSuccess) return static_cast<Status>(created);
+  if (const Status status = CreateEmptyFile(Handler(), 0)) return status;
   made_ = true;
 
   CallDataHandlerSetFileType(Handler(), 'MooV');

@@ -2,22 +2,12 @@
 
 #include "export/sound/decoder_packets.h"
 #include "export/sound/sound_writer.h"
+#include "export/sound_converter.h"
 #include "export/sound_sizes.h"
 #include "host/arithmetic.h"
 
 namespace exporting {
 namespace {
-
-SoundBufferRecord BufferRecordOf(const SoundFormatDesc& sound) {
-  return {0,
-          sound.format,
-          static_cast<u16>(sound.channels),
-          static_cast<u16>(sound.sampleSize),
-          sound.sampleRate,
-          0,
-          nullptr,
-          0};
-}
 
 class SoundConverterWriter final : public SoundWriter {
  public:
@@ -56,33 +46,21 @@ class SoundConverterWriter final : public SoundWriter {
 
   Status OpenConversion(SoundDescHandle source) override {
     input_ = {};
-    input_.base = BufferRecordOf(SoundFormatOf(source));
+    input_.base = BufferRecordOf(source);
     input_.recordSize = sizeof input_;
     inputEnded_ = toldOfEnd_ = false;
 
-    SoundBufferRecord output = BufferRecordOf(SoundFormatOf(description_.Get()));
+    SoundBufferRecord output = BufferRecordOf(description_.Get());
     output.flags = SoundBufferRecord::kDescribesOutput;
     if (sound_.described.encoderRate != 0) output.sampleRate = sound_.described.encoderRate;
     if (const Status status = HostSoundConversionOpen(&input_.base, &output, converter_.Out()))
       return status;
-    if (const Status status = GiveSettings(source)) return status;
+    if (sound_.described.mayVary) SwitchOn('cvbr');
+    if (const Status status =
+            GiveCodecSettings(converter_.Get(), source, sound_.described.codecSettings.Get()))
+      return status;
     if (const Status status = MakeBuffer()) return status;
     return HostSoundConversionBegin(converter_.Get());
-  }
-
-  Status GiveSettings(SoundDescHandle source) {
-    MemoryWatch watch;
-    const auto give = [&](FourCC id, Handle settings) {
-      if (settings)
-        watch(HostSoundConversionSetSetting(converter_.Get(), id,
-                                            HandleLock(settings).Bytes().data()));
-    };
-    if (sound_.described.mayVary) SwitchOn('cvbr');
-    OwnedHandle ofSource;
-    watch(HostSoundDescriptionExtension(source, ofSource.Out(), 'wave'));
-    give('wave', ofSource.Get());
-    give('evaw', sound_.described.codecSettings.Get());
-    return watch.Failure();
   }
 
   void SwitchOn(FourCC id) {
@@ -92,8 +70,7 @@ class SoundConverterWriter final : public SoundWriter {
   // Room for what a second of 16-bit sound becomes, and for the largest packet.
   Status MakeBuffer() {
     constexpr u32 kUsualLargestPacket = 32000;
-    const u32 budget =
-        (2 * (input_.base.sampleRate >> 16) + 2) * std::max<u32>(input_.base.channels, 1);
+    const u32 budget = BytesOfOneSecond(input_.base);
     u32 largestPacket = 0, inputFrames = 0, inputBytes = 0, outputBytes = 0;
     HostSoundConversionGetSetting(converter_.Get(), 'cmxp', &largestPacket);
     if (const Status status = HostSoundConversionBufferSizes(converter_.Get(), budget, &inputFrames,
@@ -151,7 +128,7 @@ class SoundConverterWriter final : public SoundWriter {
   ExtendedSoundBufferRecord input_{};
   bool inputEnded_ = false, toldOfEnd_ = false;
   std::vector<u8> buffer_;
-  Owned<SoundConverter, HostSoundConversionClose> converter_;
+  OwnedSoundConverter converter_;
 };
 
 }  // namespace

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "export/data_source.h"
+
+namespace formats {
+
+using exporting::DataSource;
+
+// The sources that an exporter was given. Track ids count from 1 and are never used twice.
+class DataSources {
+ public:
+  // Selector 138. Throws std::bad_alloc.
+  Status Add(DataSource source, i32* trackId) {
+    if (!source.Complete() || !trackId) return kBadParameter;
+    source.trackId = added_ + 1;
+    sources_.push_back(source);
+    *trackId = ++added_;
+    return kSuccess;
+  }
+
+  void Remove(i32 trackId) {
+    std::erase_if(sources_, [&](const DataSource& source) { return source.trackId == trackId; });
+  }
+
+  // Of several sources of one kind only this one is written.
+  std::optional<DataSource> Newest(FourCC kind) const {
+    const auto found =
+        std::ranges::find(sources_.rbegin(), sources_.rend(), kind, &DataSource::kind);
+    return found != sources_.rend() ? std::optional(*found) : std::nullopt;
+  }
+
+ private:
+  std::vector<DataSource> sources_;
+  i32 added_ = 0;
+};
+
+}  // namespace formats

@@ -1,0 +1,50 @@
+#include "formats/decoded_picture.h"
+
+#include <algorithm>
+
+#include "host/arithmetic.h"
+#include "host/drawing.h"
+
+namespace formats {
+
+OutputSize OutputSize::AskedOf(exporting::Questions& source) {
+  const auto pixels = [&](FourCC code) {
+    Fixed value = 0;
+    source(code, value);  // the movie exporter answers these with a value and an error
+    return std::max<i16>(HostFixedRound(value), 0);
+  };
+  return {pixels('wdth'), pixels('hegt')};
+}
+
+void OutputSize::TakeMissingFrom(ImageDescHandle description) {
+  if (width == 0) width = DescriptionOf(description).width;
+  if (height == 0) height = DescriptionOf(description).height;
+}
+
+Status DecodedPicture::Begin(ImageDescHandle description, std::span<const u8> first,
+                             OutputSize size, u32 depth, ColourTable colours) {
+  constexpr u32 kForCodecs = 0x1000, kHighAccuracy = 0x300;
+  decoder_.Reset();
+  description_.Reset(HostHandleDuplicateChecked(description));
+  if (!description_) return kOutOfMemory;
+  const Rect whole{0, 0, DescriptionOf(description).height, DescriptionOf(description).width};
+  const Rect bounds = size.Bounds();
+  if (whole.right <= 0 || whole.bottom <= 0) return kBadSampleDescription;
+
+  if (const Status status =
+          HostOffscreenNewForFormat(world_.Out(), depth, &bounds, colours, nullptr, kForCodecs))
+    return status;
+  HostPixelsLock(Pixels());
+  Matrix scaling{};
+  HostMatrixTransformRect(&scaling, &whole, &bounds);
+  return HostSequenceDecompressBeginWithData(
+      decoder_.Out(), description_.Get(), first.data(), static_cast<u32>(first.size()),
+      world_.Get(), nullptr, nullptr, &scaling, kDitherMode, nullptr, 0, kHighAccuracy, 0);
+}
+
+Status DecodedPicture::Decode(std::span<const u8> frame) {
+  return HostSequenceDecompressFrame(decoder_.Get(), frame.data(), static_cast<u32>(frame.size()),
+                                     0, nullptr, nullptr);
+}
+
+}  // namespace formats

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "formats/exporter.h"
+
+namespace formats {
+
+// Selector 136: the data sources of one movie, which are among the exporter's while this lasts.
+class MovieSources {
+ public:
+  MovieSources(Exporter& exporter, Movie movie, Track track, i32 start, i32 duration)
+      : exporter_(exporter), movie_(movie), track_(track), start_(start), duration_(duration) {}
+  MovieSources(const MovieSources&) = delete;
+  ~MovieSources();
+
+  // Kind is 'vide' or 'soun'. Both throw std::bad_alloc.
+  Status Add(FourCC kind);
+  // A movie for which the child has no such source is no failure.
+  Status AddIfPresent(FourCC kind);
+
+  // Has the exporter write its file.
+  ComponentResult Write(Handle dataRef, FourCC refType) const {
+    return CallMovieExporterFromDataSources(exporter_.self, dataRef, refType);
+  }
+
+ private:
+  Status AskChild(FourCC kind);
+  Status RegisterLast();
+
+  Exporter& exporter_;
+  const Movie movie_;
+  const Track track_;
+  const i32 start_, duration_;
+  std::vector<DataSource> sources_;  // with the track id 0 until they are registered
+};
+
+}  // namespace formats

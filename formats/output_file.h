@@ -1,0 +1,24 @@
+#pragma once
+
+#include "export/data_file.h"
+
+namespace formats {
+
+// The file that an exporter writes. After a failure it stays as far as it got.
+class OutputFile {
+ public:
+  // Replaces an older file by an empty one: call it when there is something to write.
+  Status Create(exporting::DataRef file, FourCC fileType);
+
+  Status WriteAt(i64 offset, std::span<const u8> data) {
+    return exporting::WriteDataAtOffset(handler_.Get(), data, offset);
+  }
+
+  // A handler may hold data back: only this tells that all were written.
+  Status Close() { return static_cast<Status>(CallDataHandlerCloseForWrite(handler_.Get())); }
+
+ private:
+  OwnedInstance handler_;
+};
+
+}  // namespace formats

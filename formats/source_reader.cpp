@@ -1,0 +1,28 @@
+#include "formats/source_reader.h"
+
+#include "export/times.h"
+#include "host/handle_bytes.h"
+#include "host/image_records.h"
+
+namespace formats {
+
+exporting::Questions QuestionsTo(const DataSource& source) {
+  return exporting::Questions(
+      [source](FourCC code, void* value) { return source.Ask(code, value, source.trackId); });
+}
+
+std::optional<i64> DurationOf(const DataSource& source, i32 timeScale) {
+  TimeRecord duration{};
+  if (source.Ask('dura', &duration) != kSuccess || duration.scale <= 0) return std::nullopt;
+  return exporting::Rescaled(duration.value, duration.scale, timeScale);
+}
+
+Status SourceReader::Fetch(i64 time) {
+  if (const Status status = source_.Fetch(time, sample_)) return status;
+  descriptionIsNew_ = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;
+  const std::size_t least =
+      source_.kind == 'vide' ? sizeof(ImageFormatDesc) : sizeof(SoundFormatDesc);
+  return descriptionIsNew_ && HandleBytes(Description()).size() < least ? kBadParameter : kSuccess;
+}
+
+}  // namespace formats
