@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 
 #include "host/atom_containers.h"
@@ -8,7 +9,7 @@
 #include "support/scope_exit.h"
 
 // A compressor's own settings as selectors 12 and 13 pass them: an atom container with a big-endian
-// number for each setting under its root.
+// number or a block of bytes for each setting under its root.
 
 template <std::integral Value>
 struct SettingAtom {
@@ -16,23 +17,45 @@ struct SettingAtom {
   Value value;
 };
 
-// Replaces what the handle holds.
-template <class... Values>
-Status WriteSettingsContainer(Handle settings, SettingAtom<Values>... atoms) {
+struct SettingBytes {
+  FourCC type;
+  std::span<const u8> bytes;
+};
+
+// Replaces what the handle holds by the atoms, and by those of other types in the base container,
+// which may be the same handle.
+inline Status WriteSettingsAtoms(Handle settings, std::span<const SettingBytes> atoms,
+                                 Handle base = nullptr) {
   if (!settings) return kBadParameter;
   AtomContainer container = nullptr;
   if (const Status status = HostAtomContainerCreate(&container)) return status;
   const ScopeExit release([&] { HostAtomContainerRelease(container); });
+  if (const Status status = base ? HostAtomInsertContainer(container, 0, base) : kSuccess)
+    return status;
+  for (const auto& [type, bytes] : atoms) {
+    if (const Atom old = HostAtomNthChildOfType(container, 0, type, 1))
+      HostAtomRemove(container, old);
+    const auto size = static_cast<u32>(bytes.size());
+    if (const Status status = HostAtomAddChild(container, 0, type, 1, 0, size, bytes.data()))
+      return status;
+  }
+  if (const Status status = HostHandleResize(settings, HostHandleSize(container))) return status;
+  std::ranges::copy(HandleBytes(container), HandleBytes(settings).begin());
+  return kSuccess;
+}
 
-  Status status = kSuccess;
-  const auto add = [&](auto atom) {
-    u8 bytes[sizeof atom.value];
+// The same with numbers.
+template <class... Values>
+Status WriteSettingsContainer(Handle settings, SettingAtom<Values>... atoms) {
+  u8 numbers[sizeof...(atoms)][sizeof(u64)];
+  std::size_t next = 0;
+  const auto store = [&](auto atom) {
+    u8* const bytes = numbers[next++];
     StoreBig(bytes, atom.value);
-    if (!status) status = HostAtomAddChild(container, 0, atom.type, 1, 0, sizeof bytes, bytes);
+    return SettingBytes{atom.type, {bytes, sizeof atom.value}};
   };
-  (add(atoms), ...);
-  if (!status) status = HostHandleResize(settings, 0);
-  return status ? status : HostHandleAppendHandle(container, settings);
+  const SettingBytes stored[] = {store(atoms)...};
+  return WriteSettingsAtoms(settings, stored);
 }
 
 inline bool IsSettingsContainer(Handle settings) {
@@ -49,4 +72,14 @@ std::optional<Value> ReadSetting(Handle container, FourCC type) {
   if (atom == 0 || HostAtomReadDataInto(container, atom, 0, sizeof bytes, bytes) != kSuccess)
     return std::nullopt;
   return LoadBig<Value>(bytes);
+}
+
+// Nothing when the container lacks the atom. Good until the container changes or moves.
+inline std::optional<std::span<const u8>> ReadSettingBytes(Handle container, FourCC type) {
+  const Atom atom = HostAtomNthChildOfType(container, 0, type, 1);
+  u32 size = 0;
+  void* data = nullptr;
+  if (atom == 0 || HostAtomDataPointer(container, atom, &size, &data) != kSuccess)
+    return std::nullopt;
+  return std::span(static_cast<const u8*>(data), size);
 }

@@ -53,6 +53,8 @@ EXPORTED ComponentResult _CallComponentFunctionWithStorage(void* storage,
       return CallHandler(handler, storage, slots, std::make_index_sequence<8>());
     case 9:
       return CallHandler(handler, storage, slots, std::make_index_sequence<9>());
+    case 10:
+      return CallHandler(handler, storage, slots, std::make_index_sequence<10>());
     default:
       return kBadParameter;
   }

@@ -1,9 +1,11 @@
 #include "tool/known_dialogs.h"
 
 #include "host/handle_bytes.h"
+#include "host/image_codec_calls.h"
 #include "host/offscreens.h"
 #include "host/rectangles.h"
 #include "host/settings_calls.h"
+#include "host/sound_component_calls.h"
 #include "support/scope_exit.h"
 #include "tool/files.h"
 
@@ -49,7 +51,28 @@ std::optional<DialogAnswer> AskForSize(Instance settings, const char* file) {
   return DialogAnswer{CallStdCompressionRequestSize(settings, &record, source.Get())};
 }
 
+std::optional<DialogAnswer> AskForImageOptions(Instance compressor, const char*) {
+  const OwnedHandle settings = NewHandle({});
+  return DialogAnswer{CallImageCodecRequestSettings(compressor, settings.Get(), nullptr, nullptr)};
+}
+
+std::optional<DialogAnswer> AskForSoundOptions(Instance encoder, const char*) {
+  return DialogAnswer{CallSoundComponentSetInfo(encoder, 0, 'optd', nullptr)};
+}
+
 constexpr KnownDialog kKnownDialogs[] = {
+    {"imco", "jpeg", AskForImageOptions},
+    {"imco", "mjpa", AskForImageOptions},
+    {"imco", "mjpb", AskForImageOptions},
+    {"imco", "dvc ", AskForImageOptions},
+    {"imco", "h263", AskForImageOptions},
+    {"imco", "SVQ1", AskForImageOptions},
+    {"imco", "SVQ3", AskForImageOptions},
+    {"scom", "fl32", AskForSoundOptions},
+    {"scom", "fl64", AskForSoundOptions},
+    {"scom", "in24", AskForSoundOptions},
+    {"scom", "in32", AskForSoundOptions},
+    {"scom", "QDM2", AskForSoundOptions},
     {"scdi", "imag", AskForSettings<CallStdCompressionRequestSequenceSettings>},
     {"scdi", "imag:image", AskForSettings<CallStdCompressionRequestImageSettings>},
     {"scdi", "imag:size", AskForSize},

@@ -2,6 +2,7 @@
 #include "codecs/audio/sound_encoder.h"
 #include "codecs/audio/wave_chain.h"
 #include "codecs/audio/wide_pcm.h"
+#include "codecs/audio/wide_pcm_dialog.h"
 #include "host/locks.h"
 #include "host/memory.h"
 #include "support/exported.h"
@@ -37,7 +38,8 @@ class WideEncoder final : public SoundEncoder {
       case 'wave':
         return ReadPcmWaveChain(WaveChainBytes(value), format, order_);
       case 'optd':
-        return 0;  // there is no dialog yet; its outcome would not be told either
+        AskForByteOrder(self, format, order_);
+        return 0;
       default:
         return kSoundInfoUnknown;
     }

@@ -1,10 +1,13 @@
 #include <optional>
 
 #include "codecs/compress_request.h"
+#include "codecs/dv/dv_dialog.h"
 #include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
+#include "codecs/options_dialog.h"
 #include "codecs/settings_container.h"
+#include "dialogs/dialog_items.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
@@ -115,16 +118,20 @@ ComponentResult GetSettings(Compressor* compressor, Handle settings) {
                                 SettingAtom<u8>{'16x9', compressor->flags.wide});
 }
 
-ComponentResult SetSettings(Compressor* compressor, Handle settings) {
+Status ReadFlags(Handle settings, PictureFlags& flags) {
   if (HandleBytes(settings).empty()) return kSuccess;
   if (!IsSettingsContainer(settings)) return kBadParameter;
 
   const auto read = [&](FourCC type, bool& setting) {
     if (const auto value = ReadSetting<u8>(settings, type); value && *value <= 1) setting = *value;
   };
-  read('prog', compressor->flags.progressive);
-  read('16x9', compressor->flags.wide);
+  read('prog', flags.progressive);
+  read('16x9', flags.wide);
   return kSuccess;
+}
+
+ComponentResult SetSettings(Compressor* compressor, Handle settings) {
+  return ReadFlags(settings, compressor->flags);
 }
 
 ComponentResult GetSettingsAsText(Compressor* compressor, Handle* text) {
@@ -146,6 +153,60 @@ ComponentResult GetSettingsAsText(Compressor* compressor, Handle* text) {
   if (status == kSuccess) status = addLine(compressor->flags.wide ? 4 : 3);
   if (status == kSuccess) *text = made.Take();
   return status;
+}
+
+// ---- Dialog and panel --------------------------------------------------------------------------
+
+ComponentResult RequestSettings(Compressor* compressor, Handle settings, const Rect*,
+                                DialogFilterProc filter) {
+  if (!settings) return kBadParameter;
+  PictureFlags flags = compressor->flags;
+  ReadFlags(settings, flags);  // OK replaces what cannot be read
+  return RunOptionsDialog(
+      compressor->self, kOptionsResource, filter, flags,
+      [](const PictureFlags& shown) { return ShowPanel(shown, kItemsBeforeOwnPanel); },
+      [](PictureFlags& copy, const Hit& hit) { return ApplyHit(copy, hit, kItemsBeforeOwnPanel); },
+      [&](const PictureFlags& chosen) {
+        compressor->flags = chosen;
+        return GetSettings(compressor, settings);
+      });
+}
+
+// The client has opened the component's resource file. Each pop-up gets a menu of its own from
+// there when it is appended, and takes it along when it goes: panels share nothing.
+ComponentResult GetPanelItems(Compressor*, Handle* items, const Point* size) {
+  constexpr i16 kDefaultSize = -1;
+  if (!items || !size) return kBadParameter;
+  if (size->h != kDefaultSize) return kSelectorUnsupported;
+  *items = HostResourceGet('dito', kOptionsResource);
+  if (*items) HostResourceDetach(*items);
+  return HostResourceError();
+}
+
+ComponentResult InstallPanel(Compressor* compressor, Dialog dialog, i16 itemsBefore) {
+  for (const ItemState& popup : ShowPanel(compressor->flags, itemsBefore))
+    SetDialogItemValue(dialog, popup.item, static_cast<i16>(*popup.value));
+  return kSuccess;
+}
+
+ComponentResult PanelEvent(Compressor*, Dialog, i16, Event*, i16*, Bool8* handled) {
+  if (handled) *handled = false;
+  return kSuccess;
+}
+
+ComponentResult ReadPanel(Compressor* compressor, Dialog dialog, i16 itemsBefore) {
+  for (const ItemState& popup : ShowPanel(compressor->flags, itemsBefore))
+    ApplyHit(compressor->flags, {popup.item, GetDialogItemValue(dialog, popup.item)}, itemsBefore);
+  return kSuccess;
+}
+
+ComponentResult PanelItemHit(Compressor* compressor, Dialog dialog, i16 itemsBefore, i16) {
+  return ReadPanel(compressor, dialog, itemsBefore);
+}
+
+ComponentResult ValidatePanel(Compressor*, Bool8* valid) {
+  if (valid) *valid = true;
+  return kSuccess;
 }
 
 // ---- Compression -------------------------------------------------------------------------------
@@ -275,8 +336,10 @@ using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x0003003F>, Accepted<-6>,
                   On<-11, GetPropertyInfo>, On<-12, GetProperty>, On<-13, SetProperty>,
                   On<0, GetCodecInfo>, On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>,
-                  On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<12, GetSettings>,
-                  On<13, SetSettings>, On<26, GetSettingsAsText>>;
+                  On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<11, RequestSettings>,
+                  On<12, GetSettings>, On<13, SetSettings>, On<26, GetSettingsAsText>,
+                  On<46, GetPanelItems>, On<47, InstallPanel>, On<48, PanelEvent>,
+                  On<49, PanelItemHit>, On<50, ReadPanel>, On<51, ValidatePanel>>;
 
 }  // namespace
 }  // namespace dv

@@ -1,7 +1,9 @@
 #include "codecs/block_store.h"
 #include "codecs/frame_exchange.h"
 #include "codecs/h263/encoder.h"
+#include "codecs/h263/h263_dialog.h"
 #include "codecs/h263/settings.h"
+#include "codecs/options_dialog.h"
 #include "dialogs/summary_line.h"
 #include "host/length_prefixed.h"
 #include "host/runtime_services.h"
@@ -56,6 +58,20 @@ ComponentResult GetSettings(Compressor* compressor, Handle container) {
 
 ComponentResult SetSettings(Compressor* compressor, Handle container) {
   return ReadSettings(container, compressor->settings);
+}
+
+ComponentResult RequestSettings(Compressor* compressor, Handle container, const Rect*,
+                                DialogFilterProc filter) {
+  constexpr std::size_t kLargestBlank = 10;  // bytes that count as no settings yet
+  if (!container) return kBadParameter;
+  Settings settings = compressor->settings;
+  if (HandleBytes(container).size() > kLargestBlank)
+    if (const Status status = ReadSettings(container, settings)) return status;
+  return RunOptionsDialog(compressor->self, kOptionsDialog, filter, settings, ShowOptions, ApplyHit,
+                          [&](const Settings& chosen) {
+                            compressor->settings = chosen;
+                            return WriteSettings(chosen, container);
+                          });
 }
 
 ComponentResult GetSettingsAsText(Compressor* compressor, Handle* text) {
@@ -179,8 +195,8 @@ ComponentResult IsBusy(Compressor* compressor, ImageSequence) {
 using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00030016>, On<0, GetCodecInfo>,
                   On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>, On<3, PreCompress>,
-                  On<4, BandCompress>, On<7, IsBusy>, On<12, GetSettings>, On<13, SetSettings>,
-                  On<26, GetSettingsAsText>>;
+                  On<4, BandCompress>, On<7, IsBusy>, On<11, RequestSettings>, On<12, GetSettings>,
+                  On<13, SetSettings>, On<26, GetSettingsAsText>>;
 
 }  // namespace
 }  // namespace h263

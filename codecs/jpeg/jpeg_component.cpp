@@ -2,7 +2,12 @@
 #include <atomic>
 
 #include "codecs/compress_request.h"
+#include "codecs/jpeg/field_exchange.h"
 #include "codecs/jpeg/frame_compressor.h"
+#include "codecs/jpeg/jpeg_dialog.h"
+#include "codecs/jpeg/quant_segments.h"
+#include "codecs/options_dialog.h"
+#include "codecs/settings_container.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
@@ -48,6 +53,10 @@ struct JpegCompressor {
   Instance self;
   FourCC subtype;
   jpeg::JpegEncoderContext encoder{InitJpegTablesOnce()};
+  jpeg::Settings settings{};
+  jpeg::CustomQuantTables clientTables{};  // of selector 259; they outlast those of the settings
+
+  jpeg::Attachments Attachments() const { return {settings.exif, settings.iccProfile}; }
 };
 
 ComponentResult JpegOpen(void*, Instance self) {
@@ -100,7 +109,7 @@ ComponentResult JpegGetMaxCompressionSize(JpegCompressor* compressor, PixMapHand
   if (!rect || !size || (depth != 24 && depth != 32 && depth != kGrayDepth)) return kBadParameter;
   *size =
       jpeg::LargestFrame(compressor->encoder, rect->right - rect->left, rect->bottom - rect->top,
-                         depth == kGrayDepth, std::min(quality, 1024u));
+                         depth == kGrayDepth, std::min(quality, 1024u), compressor->Attachments());
   return kSuccess;
 }
 
@@ -183,8 +192,10 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   band.quality = std::min(request->spatialQuality, 1024u);
   band.horizontalDpi = static_cast<u16>(description.horizontalResolution >> 16);
   band.verticalDpi = static_cast<u16>(description.verticalResolution >> 16);
-  const i32 largestFrame = jpeg::LargestFrame(compressor->encoder, description.width,
-                                              description.height, band.gray, band.quality);
+  band.attachments = compressor->Attachments();
+  const i32 largestFrame =
+      jpeg::LargestFrame(compressor->encoder, description.width, description.height, band.gray,
+                         band.quality, band.attachments);
   band.destination = BufferOf(*request, std::max(largestFrame, 0));
   band.flush = FlusherOf(*request);
   band.progress = ProgressOf(*request);
@@ -239,19 +250,110 @@ ComponentResult JpegSetHuffmanTable(JpegCompressor* compressor, i16 tableClass, 
 // 64 steps in natural order; null brings the one of the quality back.
 ComponentResult JpegSetQuantTable(JpegCompressor* compressor, i16 tableClass, const u8* table) {
   if (tableClass != 0 && tableClass != 1) return kBadParameter;
-  auto& custom = compressor->encoder.quantisers[tableClass];
+  auto& custom = compressor->clientTables[tableClass];
   custom.reset();
   if (table)
     std::transform(table, table + 64, custom.emplace().begin(),
                    [](u8 step) { return std::max<u8>(step, 1); });
+  compressor->encoder.quantisers[tableClass] = custom;
   return kSuccess;
 }
+
+// ---- Settings ----------------------------------------------------------------------------------
+
+void UseOptions(JpegCompressor& compressor, const jpeg::Options& options) {
+  compressor.settings.options = options;
+  compressor.encoder.fieldCount = options.fieldCount;
+  compressor.encoder.evenRowsFirst = options.evenRowsFirst;
+  compressor.encoder.rtpMode = options.rtpMode;
+}
+
+ComponentResult JpegGetSettings(JpegCompressor* compressor, Handle container) {
+  return WriteSettings(compressor->settings, compressor->subtype, container);
+}
+
+ComponentResult JpegSetSettings(JpegCompressor* compressor, Handle container) {
+  jpeg::Settings settings = compressor->settings;
+  ReadSettings(container, compressor->subtype, settings);
+  const jpeg::CustomQuantTables tables = jpeg::ReadQuantTableSegments(settings.quantSegments);
+  for (std::size_t i = 0; i < tables.size(); ++i)
+    compressor->encoder.quantisers[i] = tables[i] ? tables[i] : compressor->clientTables[i];
+  UseOptions(*compressor, settings.options);
+  compressor->settings = std::move(settings);
+  return kSuccess;
+}
+
+ComponentResult JpegSettingsDialog(JpegCompressor* compressor, Handle container, const Rect*,
+                                   DialogFilterProc filter) {
+  if (!container) return kBadParameter;
+  const FourCC subtype = compressor->subtype;
+  jpeg::Options options = compressor->settings.options;
+  ReadOptions(container, subtype, options);
+  const auto show = [&](const jpeg::Options& shown) { return ShowOptions(shown, subtype); };
+  const auto store = [&](const jpeg::Options& chosen) {
+    UseOptions(*compressor, chosen);
+    return IsSettingsContainer(container) ? ReplaceOptions(chosen, subtype, container)
+                                          : WriteSettings(compressor->settings, subtype, container);
+  };
+  return RunOptionsDialog(compressor->self, jpeg::DialogOf(subtype), filter, options, show,
+                          jpeg::ApplyHit, store);
+}
+
+ComponentResult JpegSettingsText(JpegCompressor* compressor, Handle* text) {
+  if (!text) return kBadParameter;
+  *text = nullptr;
+  const OpenResourceFiles files(compressor->self);
+  if (!files.Ok()) return HostResourceError();
+  const std::string lines = DescribeOptions(compressor->settings.options, compressor->subtype);
+  *text = NewHandle({reinterpret_cast<const u8*>(lines.data()), lines.size()}).Take();
+  return kSuccess;
+}
+
+// ---- Exchange of fields ------------------------------------------------------------------------
+
+ComponentResult JpegCombineFields(JpegCompressor* compressor, u32 flags, const u8* data1, u32 size1,
+                                  ImageDescHandle description1, const u8* data2, u32 size2,
+                                  ImageDescHandle description2, u8* output, u32* outputSize,
+                                  ImageDescHandle outputDescription) {
+  if (!jpeg::HasFields(compressor->subtype)) return kSelectorUnsupported;
+  if (!description1 || !output || !outputSize) return kBadParameter;
+  const ImageFormatDesc& first = DescriptionOf(description1);
+  const auto matches = [&](ImageDescHandle handle) {
+    if (!handle) return false;
+    const ImageFormatDesc& other = DescriptionOf(handle);
+    return other.codecType == compressor->subtype && other.width == first.width &&
+           other.height == first.height;
+  };
+  if (first.height < 0 || first.height % 2 != 0 || !matches(description1) ||
+      !matches(outputDescription) || (flags > jpeg::kFlagsOfFirstFrame && !matches(description2)))
+    return kDescriptionMismatch;
+
+  const auto fields =
+      jpeg::ChooseFields(flags, {data1, data1 ? size1 : 0}, {data2, data2 ? size2 : 0},
+                         compressor->encoder.stream == StreamFormat::kMotionJpegA);
+  if (!fields) return kDamagedData;
+  JoinFields(*fields, {output, fields->Size()});
+  *outputSize = static_cast<u32>(fields->Size());
+  return kSuccess;
+}
+
+// A row of its own: On takes no more parameters than a ComponentParamBlock declares.
+struct OnCombineFields {
+  static constexpr i16 selector = 21;
+  template <class Table>
+  static SelectorTableEntry Entry() {
+    constexpr HandlerSignature kTenWords = 0x0FFFFFF0;
+    return {reinterpret_cast<ComponentHandler>(&JpegCombineFields), kTenWords};
+  }
+};
 
 using Selectors =
     SelectorTable<Accepted<-7>, Version<0x00030035>, CanDo, On<-2, JpegClose>, On<-1, JpegOpen>,
                   On<0, JpegGetCodecInfo>, On<1, JpegCompressionTime>,
                   On<2, JpegGetMaxCompressionSize>, On<3, JpegPreCompress>, On<4, JpegBandCompress>,
-                  Accepted<7>, On<256, JpegSetSampling>, On<257, JpegSetRestartInterval>,
+                  Accepted<7>, On<11, JpegSettingsDialog>, On<12, JpegGetSettings>,
+                  On<13, JpegSetSettings>, OnCombineFields, On<26, JpegSettingsText>,
+                  On<256, JpegSetSampling>, On<257, JpegSetRestartInterval>,
                   On<258, JpegSetHuffmanTable>, On<259, JpegSetQuantTable>>;
 
 }  // namespace

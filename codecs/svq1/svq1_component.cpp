@@ -2,6 +2,7 @@
 
 #include "codecs/svq1/encoder.h"
 #include "codecs/svq1/source_planes.h"
+#include "codecs/svq1/svq1_dialog.h"
 #include "codecs/video_request.h"
 #include "host/handle_bytes.h"
 #include "runtime/codec_traits.h"
@@ -85,6 +86,17 @@ ComponentResult SetSettings(Compressor* compressor, Handle settings) {
   return TakeOver(*reinterpret_cast<Settings*>(bytes.data()), compressor->settings);
 }
 
+// A stored record keeps its members, and is marked so that all of them are taken over.
+ComponentResult RequestSettings(Compressor* compressor, Handle settings) {
+  const auto stored = [&] { return reinterpret_cast<Settings*>(*settings); };
+  if (HandleBytes(settings).size() != sizeof(Settings) ||
+      stored()->type != compressor->settings.type || stored()->fast > 1)
+    if (const ComponentResult result = GetSettings(compressor, settings)) return result;
+  if (const Status status = ShowFacts(compressor->self)) return status;
+  stored()->updates = Settings::kAnyUpdate & ~Settings::kReset;
+  return SetSettings(compressor, settings);
+}
+
 // ---- Sequences ---------------------------------------------------------------------------------
 
 Status AskForSource(FrameCompressRequest& request) {
@@ -150,8 +162,8 @@ ComponentResult Refuse(Compressor*, void*) { return kSelectorUnsupported; }
 using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<Settings{}.version>,
                   On<0, GetCodecInfo>, On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>,
-                  On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<12, GetSettings>,
-                  On<13, SetSettings>, On<26, Refuse>>;
+                  On<3, PreCompress>, On<4, BandCompress>, Accepted<7>, On<11, RequestSettings>,
+                  On<12, GetSettings>, On<13, SetSettings>, On<26, Refuse>>;
 
 }  // namespace
 }  // namespace svq1

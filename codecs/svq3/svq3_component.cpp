@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "codecs/svq3/encoder.h"
+#include "codecs/svq3/svq3_dialog.h"
 #include "codecs/video_request.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
@@ -62,6 +63,17 @@ ComponentResult GetSettings(Compressor* compressor, Handle settings) {
 // Whatever the handle holds, it brings the defaults back.
 ComponentResult SetSettings(Compressor* compressor, Handle) {
   compressor->settings = {};
+  return kSuccess;
+}
+
+ComponentResult RequestSettings(Compressor* compressor, Handle settings) {
+  if (!settings) return kBadParameter;
+  const std::span<const u8> stored = HandleBytes(settings);
+  if (stored.size() != sizeof(Settings) || ByteReader(stored).Little<u32>() != sizeof(Settings)) {
+    if (const Status status = HostHandleResize(settings, sizeof(Settings))) return status;
+    GetSettings(compressor, settings);
+  }
+  ShowFacts(compressor->self);  // the record is sound without the dialog too
   return kSuccess;
 }
 
@@ -180,7 +192,8 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00032005>, On<0, GetCodecInfo>,
                   On<1, GetCompressionTime>, On<2, GetMaxCompressionSize>, On<3, PreCompress>,
-                  On<4, BandCompress>, Accepted<7>, On<12, GetSettings>, On<13, SetSettings>>;
+                  On<4, BandCompress>, Accepted<7>, On<11, RequestSettings>, On<12, GetSettings>,
+                  On<13, SetSettings>>;
 
 }  // namespace
 }  // namespace svq3

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "codecs/audio/qdm2/encoder.h"
+#include "codecs/audio/qdm2/qdm2_dialog.h"
 #include "codecs/audio/sound_component.h"
 #include "host/runtime_services.h"
 #include "support/exported.h"
@@ -95,7 +96,8 @@ class Compressor final : public SoundComponent {
         if (value) description_ = *static_cast<const PacketFormatInfo*>(value);
         return value ? 0 : kBadParameter;
       case 'optd':
-        return 0;  // there is no dialog yet; its outcome would not be told either
+        AskForBitRate(self, chosen_.bitRate);
+        return 0;
       default:
         return kSoundInfoUnknown;
     }

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "codecs/facts_dialog.h"
+
+namespace svq1 {
+
+// Tells what the compressor does; there is nothing to choose.
+Status ShowFacts(Instance self);
+
+}  // namespace svq1

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "codecs/facts_dialog.h"
+
+namespace svq3 {
+
+// Tells what the compressor does; there is nothing to choose.
+Status ShowFacts(Instance self);
+
+}  // namespace svq3
