@@ -1,5 +1,6 @@
 #pragma once
 
+#include "export/data_file.h"
 #include "export/progress.h"
 #include "host/movie_importer_calls.h"
 #include "host/owned_handle.h"
@@ -30,6 +31,27 @@ struct ImportOutcome {
     if (resultFlags) *resultFlags = flags;
   }
 };
+
+// Selector 2 of an importer that has selector 16.
+template <class Importer>
+ComponentResult ImportFile(Importer* importer, const FileSpec* file, Movie movie, Track target,
+                           Track* usedTrack, i32 time, i32* addedDuration, u32 flags,
+                           u32* resultFlags) {
+  ImportOutcome().Tell(usedTrack, addedDuration, resultFlags);
+  OwnedHandle alias;
+  if (const Status status = HostAliasFromSpec(file, alias.Out())) return status;
+  return CallMovieImporterFromDataRef(importer->self, alias.Get(), 'alis', movie, target, usedTrack,
+                                      time, addedDuration, flags, resultFlags);
+}
+
+// A handler that has the file open to be read.
+inline Status OpenForImport(exporting::DataRef file, Movie movie, OwnedInstance& handler) {
+  if (const Status status =
+          HostImportFinish(file.handle, file.type, nullptr, nullptr, HostImportQuery12(movie),
+                           HostImportPrepare(movie, 0), kDataRead, handler.Out()))
+    return status;
+  return static_cast<Status>(CallDataHandlerOpenForRead(handler.Get()));
+}
 
 // A track that an import added. It is removed again unless it is taken.
 using AddedTrack = Owned<Track, HostMovieRemoveTrack>;

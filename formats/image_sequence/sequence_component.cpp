@@ -1,0 +1,131 @@
+#include "formats/exporter_properties.h"
+#include "formats/image_sequence/sequence_export.h"
+#include "formats/movie_sources.h"
+#include "host/component_calls.h"
+#include "runtime/dispatch.h"
+#include "support/exported.h"
+
+// SpitImageSequence: writes the video of a movie as numbered still images.
+namespace image_sequence {
+namespace {
+
+using namespace formats;
+
+constexpr FourCC kSpaceAtom = '" "?';
+
+struct SequenceExporter : Exporter {
+  Settings settings;
+};
+
+ComponentResult ToFile(Exporter* exporter, const FileSpec* file, Movie movie, Track track,
+                       i32 start, i32 duration) {
+  OwnedHandle dataRef;
+  FourCC type = 0;
+  if (const Status status = HostImageExportQuery3e8(file, 0, dataRef.Out(), &type)) return status;
+  return CallMovieExporterToDataRef(exporter->self, dataRef.Get(), type, movie, track, start,
+                                    duration);
+}
+
+// The target only lends its name to the images; a client may have made it empty beforehand.
+void DeleteTarget(Handle dataRef, FourCC refType) {
+  OwnedInstance handler;
+  if (exporting::OpenDataHandler({dataRef, refType}, kDataRead | kDataWrite, handler) == kSuccess)
+    CallDataHandlerDeleteFile(handler.Get());
+}
+
+ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
+                          Track track, i32 start, i32 duration) {
+  constexpr Bool8 kAlwaysRender = 1;
+  CallComponentSetProperty(exporter->child.Get(), 'spit', 'vcom', sizeof kAlwaysRender,
+                           &kAlwaysRender);
+  MovieSources sources(*exporter, movie, track, start, duration);
+  if (const Status status = sources.Add('vide')) return status;
+  if (refType == 'alis') DeleteTarget(dataRef, refType);
+  if (exporter->settings.frameRate == kRateNotSet) exporter->settings.frameRate = 0;
+  return sources.Write(dataRef, refType);
+}
+
+ComponentResult FromDataSources(SequenceExporter* exporter, Handle dataRef, FourCC refType) {
+  const std::optional<DataSource> video = exporter->sources.Newest('vide');
+  if (!dataRef || refType != 'alis' || !video) return kBadParameter;
+  if (exporter->settings.frameRate == kRateNotSet) {
+    exporting::Questions questions = QuestionsTo(*video);
+    const Fixed wished = FrameRateAskedOf(questions);
+    if (const Status status = questions.Failure()) return status;
+    exporter->settings.frameRate = wished;
+  }
+  return Export(exporter->settings, *video, {dataRef, refType}, exporter->progress);
+}
+
+ComponentResult ValidateImages(Exporter* exporter, Movie movie, Track track, Bool8* valid) {
+  constexpr u32 kNotForUsers = 0x20000001;
+  const ComponentSpec usable{'grex', 0, 0, 0, kNotForUsers};
+  if (!valid) return kBadParameter;
+  *valid = false;
+  return HostComponentNextMatch(0, &usable) ? ValidatePictures(exporter, movie, track, valid)
+                                            : kSuccess;
+}
+
+Status AddSettings(const Settings& settings, AtomContainer container) {
+  if (const Status status = AddFrameRate(container, settings.frameRate)) return status;
+  if (const Status status = AddNumberAtom(container, kNoGroup, 'ftyp', settings.format))
+    return status;
+  if (settings.imageSettings)
+    if (const Status status = HostAtomInsertContainer(container, 0, settings.imageSettings.Get()))
+      return status;
+  return AddNumberAtom<u8>(container, kNoGroup, kSpaceAtom, settings.spaceBeforeNumber);
+}
+
+ComponentResult GetSettings(SequenceExporter* exporter, AtomContainer* container) {
+  if (!container) return kBadParameter;
+  *container = nullptr;
+  OwnedHandle made;
+  Status status = HostAtomContainerCreate(made.Out());
+  if (status == kSuccess) status = AddSettings(exporter->settings, made.Get());
+  if (status == kSuccess) *container = made.Take();
+  return status;
+}
+
+// Keeps what the graphics exporter makes of a container, without atoms that are the sequence's own.
+ComponentResult TakeImageSettings(AtomContainer container, Settings& settings) {
+  OwnedInstance images;
+  OwnedHandle taken;
+  if (const Status status = OpenGraphicsExporter(settings.format, container, images)) return status;
+  if (const ComponentResult result = CallGraphicsExporterGetSettings(images.Get(), taken.Out()))
+    return result;
+  for (const FourCC type : {FourCC{'time'}, FourCC{'ftyp'}, kSpaceAtom})
+    if (const Atom own = HostAtomNthChildOfType(taken.Get(), 0, type, 1))
+      if (const Status status = HostAtomRemove(taken.Get(), own)) return status;
+  settings.imageSettings = std::move(taken);
+  return kSuccess;
+}
+
+ComponentResult SetSettings(SequenceExporter* exporter, AtomContainer container) {
+  if (!container) return kBadParameter;
+  Settings& settings = exporter->settings;
+  if (const Status status = ReadFrameRate(container, settings.frameRate)) return status;
+  if (const Status status = ReadNumberAtom(container, kNoGroup, 'ftyp', settings.format))
+    return status;
+  if (HostAtomNthChildOfType(container, 0, 'vide', 1))
+    if (const ComponentResult result = TakeImageSettings(container, settings)) return result;
+  u8 space = settings.spaceBeforeNumber;
+  const Status status = ReadNumberAtom(container, kNoGroup, kSpaceAtom, space);
+  settings.spaceBeforeNumber = space != 0;
+  return status;
+}
+
+using Selectors = SelectorTable<
+    On<-1, OpenExporter<SequenceExporter>>, On<-2, CloseExporter<SequenceExporter>>, CanDo,
+    Version<0x00030020>, On<-11, GetSizePropertyInfo>, On<-12, GetSizeProperty<>>,
+    On<-13, SetSizeProperty>, On<129, ToFile>, On<132, exporting::SetProgressProc<Exporter>>,
+    On<136, ToDataRef>, On<137, FromDataSources>, On<138, AddDataSource<Exporter>>,
+    On<139, ValidateImages>, On<140, GetSettings>, On<141, SetSettings>,
+    On<144, exporting::AnswerCode<0>>, On<256, NewDataProcs>, On<257, DisposeDataProcs>>;
+
+}  // namespace
+}  // namespace image_sequence
+
+EXPORTED ComponentResult SpitImageSequenceComponentDispatch(ComponentParamBlock* block,
+                                                            void* storage) {
+  return Dispatch<image_sequence::Selectors>(block, storage);
+}

@@ -1,0 +1,121 @@
+#include "formats/image_sequence/sequence_export.h"
+
+#include "formats/image_sequence/sequence_names.h"
+#include "formats/write_progress.h"
+#include "host/owned_keelwork.h"
+
+namespace image_sequence {
+namespace {
+
+using formats::DataSource;
+using formats::SourceReader;
+
+// Gets a frame with its number, from 1, and the time of the next one.
+using FrameVisitor = std::function<Status(const SourceReader& frame, i64 number, i64 nextTime)>;
+
+// Goes through the frames at a rate or, for 0, through all samples.
+Status VisitFrames(const DataSource& video, Fixed rate, const FrameVisitor& visit) {
+  SourceReader reader(video);
+  for (i64 number = 1, time = 0;; ++number) {
+    if (const Status status = reader.Fetch(time)) return status == kEndOfData ? kSuccess : status;
+    time = rate != 0 ? formats::FrameTime(number, video.timeScale, rate)
+                     : time + std::max<i64>(reader.Sample().sampleDuration, 1);
+    if (const Status status = visit(reader, number, time)) return status;
+  }
+}
+
+// Where it cannot be worked out, the count takes a walk that fills the first half of the progress.
+Status CountFrames(const DataSource& video, Fixed rate, i64 duration,
+                   const formats::WriteProgress& progress, i64& count) {
+  count = 0;
+  if (rate != 0 && duration > 0) {
+    const i64 unit = i64{video.timeScale} << 16;
+    count = (i64{rate} * Saturate<i32>(duration) + unit - 1) / unit;
+    return kSuccess;
+  }
+  return VisitFrames(video, rate, [&](const SourceReader&, i64 number, i64 nextTime) {
+    count = number;
+    return progress.Report(nextTime / 2);
+  });
+}
+
+// The target's name, and the files beside it.
+class TargetFolder {
+ public:
+  Status Find(exporting::DataRef target) {
+    KWString name = nullptr;
+    if (const Status status = HostImageExportQuery3ee(target.handle, target.type, &name))
+      return status;
+    const OwnedKW<KWString> owner(name);
+    std::vector<u16> units(KWStringLength(name));
+    KWStringUnicharsOutValue(name, {0, static_cast<i32>(units.size())}, units.data());
+    targetName_.assign(units.begin(), units.end());
+    return HostImageExportDo3ed(target.handle, target.type, 0, folder_.Out(), &type_);
+  }
+
+  const std::u16string& TargetName() const { return targetName_; }
+
+  Status NameFile(std::u16string_view name, OwnedHandle& file, FourCC& type) const {
+    const std::vector<u16> units(name.begin(), name.end());
+    const OwnedKW<KWString> text(
+        KWStringFromUnichars(nullptr, units.data(), static_cast<i32>(units.size())));
+    if (!text) return kTextNotMade;
+    return HostImageExportDo3e9(folder_.Get(), type_, text.get(), 0, file.Out(), &type);
+  }
+
+ private:
+  std::u16string targetName_;
+  OwnedHandle folder_;
+  FourCC type_ = 0;
+};
+
+Status WriteImage(Instance images, const SourceReader& frame, exporting::DataRef file) {
+  ComponentResult result = CallGraphicsExporterSetOutput(images, file.handle, file.type);
+  if (result == kSuccess)
+    result = CallGraphicsExporterSetInput(images, frame.Sample().data, frame.Sample().dataSize,
+                                          frame.Description());
+  if (result == kSuccess) result = CallGraphicsExporterDoExport(images, nullptr);
+  return static_cast<Status>(result);
+}
+
+}  // namespace
+
+Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance& exporter) {
+  if (const Status status = HostComponentOpenDefaultOut('grex', format, exporter.Out()))
+    return status;
+  return settings ? static_cast<Status>(CallGraphicsExporterSetSettings(exporter.Get(), settings))
+                  : kSuccess;
+}
+
+Status Export(const Settings& settings, const DataSource& video, exporting::DataRef target,
+              exporting::ProgressClient client) {
+  const std::optional<i64> duration = formats::DurationOf(video, video.timeScale);
+  const formats::WriteProgress progress(client, duration);
+
+  OwnedInstance images;
+  if (const Status status =
+          OpenGraphicsExporter(settings.format, settings.imageSettings.Get(), images))
+    return status;
+  FourCC extension = 0;
+  if (CallGraphicsExporterGetExtension(images.Get(), &extension) != kSuccess) extension = 0;
+
+  TargetFolder folder;
+  i64 count = 0;
+  if (const Status status = folder.Find(target)) return status;
+  if (const Status status =
+          CountFrames(video, settings.frameRate, duration.value_or(0), progress, count))
+    return status;
+  const SequenceNames names(folder.TargetName(), count, settings.spaceBeforeNumber, extension);
+
+  return VisitFrames(
+      video, settings.frameRate, [&](const SourceReader& frame, i64 number, i64 next) {
+        OwnedHandle file;
+        FourCC type = 0;
+        if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;
+        if (const Status status = WriteImage(images.Get(), frame, {file.Get(), type}))
+          return status;
+        return progress.Report(next);
+      });
+}
+
+}  // namespace image_sequence

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "export/data_file.h"
+#include "export/progress.h"
+#include "formats/frame_rate.h"
+
+namespace image_sequence {
+
+struct Settings {
+  Fixed frameRate = formats::kRateNotSet;  // 0 = an image for each sample
+  FourCC format = 'PNGf';                  // the subtype of a graphics exporter
+  OwnedHandle imageSettings;               // a container as that made it; may be none
+  bool spaceBeforeNumber = true;
+};
+
+// Opens the graphics exporter of a format, with the settings in a container if there is one.
+Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance& exporter);
+
+// Has a graphics exporter write the frames of a source into the target's folder, under names made
+// from the target's. The frame rate must be set. After a failure the files so far stay.
+Status Export(const Settings& settings, const formats::DataSource& video, exporting::DataRef target,
+              exporting::ProgressClient client);
+
+}  // namespace image_sequence
