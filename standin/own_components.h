@@ -13,6 +13,7 @@ inline void RegisterOwnComponents() {
   COMPONENT(RegisterMediaHandler);
   COMPONENT(RegisterQdm2Layout);
   COMPONENT(RegisterImageDecoders);
+  COMPONENT(RegisterRawCompressor);
   COMPONENT(RegisterSoundFeed);
 #undef COMPONENT
 }

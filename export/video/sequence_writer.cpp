@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "export/times.h"
+#include "export/transcoding.h"
 #include "export/video/frame_filter.h"
 #include "export/video/source_picture.h"
 #include "export/video/video_writer.h"
 #include "host/settings_calls.h"
 #include "support/numbers.h"
-#include "support/scope_exit.h"
 
 namespace exporting {
 namespace {
@@ -63,19 +63,8 @@ class SequenceWriter final : public VideoWriter {
             route_->transcoder.Out(), route_->source.Get(), video_.spatial.codecType,
             route_->transcoded.Out(), first.data(), static_cast<u32>(first.size())))
       return status;
-    return Transcode(first, [](std::span<const u8>) { return kSuccess; });
-  }
-
-  template <class Use>
-  Status Transcode(std::span<const u8> frame, Use use) const {
-    const Transcoder transcoder = route_->transcoder.Get();
-    void* data = nullptr;
-    u32 size = 0;
-    const ScopeExit release([&] { HostImageTranscodeFrameRelease(transcoder, data); });
-    if (const Status status = HostImageTranscodeFrame(transcoder, frame.data(),
-                                                      static_cast<u32>(frame.size()), &data, &size))
-      return status;
-    return use({static_cast<const u8*>(data), size});
+    return WithTranscodedFrame(route_->transcoder.Get(), first,
+                               [](std::span<const u8>) { return kSuccess; });
   }
 
   Status BeginPictures(std::span<const u8> first) {
@@ -102,7 +91,7 @@ class SequenceWriter final : public VideoWriter {
   Status Take(const ExportDataRequest& frame, i32 duration) override {
     const std::span<const u8> data = DataOf(frame);
     if (route_->transcoder)
-      return Transcode(data, [&](std::span<const u8> out) {
+      return WithTranscodedFrame(route_->transcoder.Get(), data, [&](std::span<const u8> out) {
         return output_.Write({out, duration});
       });
     if (!route_->compressor) return output_.Write({data, duration, frame.sampleFlags});

@@ -1,0 +1,100 @@
+#include "formats/avi/avi_export.h"
+
+#include "formats/avi/sound_export.h"
+#include "formats/avi/video_export.h"
+#include "formats/output_file.h"
+#include "formats/write_progress.h"
+
+namespace avi {
+namespace {
+
+using formats::DataSource;
+using formats::WriteProgress;
+
+constexpr i32 kProgressScale = 10000;
+
+// None unless every source that there is knows its own.
+std::optional<i64> LongestDuration(std::initializer_list<std::optional<DataSource>> sources) {
+  i64 longest = 0;
+  for (const std::optional<DataSource>& source : sources) {
+    const std::optional<i64> own = source ? formats::DurationOf(*source, kProgressScale) : 0;
+    if (!own) return std::nullopt;
+    longest = std::max(longest, *own);
+  }
+  return longest;
+}
+
+// The child's sources answer our questions from its settings.
+Status ShareSettings(const AviExporter& exporter) {
+  exporting::MemoryWatch watch;
+  OwnedHandle atoms;
+  if (watch(SettingsToAtoms(exporter.settings, atoms)))
+    watch(CallMovieExporterSetSettings(exporter.child.Get(), atoms.Get()));
+  return watch.Failure();
+}
+
+Status WriteInterleaved(FileWriter& file, VideoExport& video, std::optional<SoundExport>& sound,
+                        const WriteProgress& progress) {
+  const auto soundRuns = [&] { return sound && !sound->Ended(); };
+  bool videoRuns = true;
+  for (i64 frames = 1; videoRuns || soundRuns(); ++frames) {
+    if (videoRuns) {
+      const Status status = video.WriteFrame(file);
+      videoRuns = status != kEndOfData;
+      if (videoRuns && status != kSuccess) return status;
+    }
+    if (soundRuns())
+      if (const Status status = sound->WriteChunk(file, frames, video.FrameRate())) return status;
+    if (const Status status =
+            progress.Report(formats::FrameTime(frames, kProgressScale, video.FrameRate())))
+      return status;
+  }
+  return kSuccess;
+}
+
+Status WriteSoundOnly(FileWriter& file, SoundExport& sound, const WriteProgress& progress) {
+  const SoundStream& stream = sound.Stream();
+  while (!sound.Ended()) {
+    if (const Status status = sound.AppendPiece(file)) return status;
+    if (const Status status =
+            progress.Report(MultiplyDivide(stream.frames, kProgressScale, stream.sampleRate)))
+      return status;
+  }
+  return file.EndChunk(kSoundOnlyChunk, kWholeChunk);
+}
+
+Status WriteFile(exporting::DataRef destination, std::optional<VideoExport>& video,
+                 std::optional<SoundExport>& sound, const WriteProgress& progress) {
+  formats::OutputFile output;
+  if (const Status status = output.Create(destination, 'VfW ')) return status;
+  FileWriter file([&](i64 at, std::span<const u8> data) { return output.WriteAt(at, data); },
+                  {video ? &video->Stream() : nullptr, sound ? &sound->Stream() : nullptr});
+  if (const Status status = video ? WriteInterleaved(file, *video, sound, progress)
+                                  : WriteSoundOnly(file, *sound, progress))
+    return status;
+  if (const Status status = file.Finish()) return status;
+  return output.Close();
+}
+
+}  // namespace
+
+Status WriteAvi(const AviExporter& exporter, exporting::DataRef destination) {
+  if (!destination.handle || destination.type == 0) return kBadParameter;
+  const std::optional<DataSource> videoSource = exporter.sources.Newest('vide');
+  const std::optional<DataSource> soundSource = exporter.sources.Newest('soun');
+  if (!videoSource && !soundSource) return kNoTrack;
+  if (const Status status = ShareSettings(exporter)) return status;
+
+  const WriteProgress progress(exporter.progress, exporter.progress
+                                                      ? LongestDuration({videoSource, soundSource})
+                                                      : std::nullopt);
+  std::optional<VideoExport> video(videoSource);
+  std::optional<SoundExport> sound(soundSource);
+  if (video)
+    if (const Status status = video->Begin(exporter.settings, exporter.movieRate)) return status;
+  if (sound)
+    if (const Status status = sound->Begin(exporter.settings)) return status;
+  return WriteFile(destination, video, sound, progress);
+}
+
+}  // namespace avi

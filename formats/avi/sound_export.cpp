@@ -1,0 +1,126 @@
+#include "formats/avi/sound_export.h"
+
+#include <algorithm>
+#include <array>
+
+#include "formats/avi/codec_codes.h"
+#include "formats/avi/sound_formats.h"
+#include "host/handle_bytes.h"
+#include "host/settings_calls.h"
+#include "host/sound_component_calls.h"
+
+namespace avi {
+
+Status SoundExport::Begin(const Settings& settings) {
+  constexpr SoundBufferRecord kOfNoSound{0, 'sowt', 1, 16, 22050u << 16, 0, nullptr, 0};
+  if (const Status status = AskSource(settings)) return status;
+  if (const Status status = ConvertMore()) return status;
+  CompleteOutput(kOfNoSound);
+  return Describe();
+}
+
+// The movie exporter's sources answer from our settings; what another does not say stays as its
+// sound has it.
+Status SoundExport::AskSource(const Settings& settings) {
+  OwnedInstance instance;
+  if (const Status status = OpenSoundSettings(settings, instance)) return status;
+  if (const Status status = CallStdCompressionGetInfo(instance.Get(), 'cdec', codecSettings_.Out()))
+    return status;
+
+  exporting::Questions ask = formats::QuestionsTo(reader_.Source());
+  ask('ssct', output_.format);
+  ask('sscc', output_.channels);
+  ask('ssss', output_.sampleSize);
+  ask('ssrt', output_.sampleRate);
+  ask('cdec', codecSettings_);
+  return ask.Failure();
+}
+
+void SoundExport::CompleteOutput(const SoundBufferRecord& with) {
+  if (output_.format == 0) output_.format = with.format;
+  if (output_.channels == 0) output_.channels = with.channels;
+  if (output_.sampleSize == 0) output_.sampleSize = with.sampleSize;
+  if (output_.sampleRate == 0) output_.sampleRate = with.sampleRate;
+  // AVI knows one form of plain samples for each size.
+  if (std::ranges::count(std::array<FourCC, 4>{'raw ', 'sowt', 'twos', 'NONE'}, output_.format))
+    output_.format = output_.sampleSize > 8 ? 'sowt' : 'raw ';
+}
+
+Status SoundExport::Describe() {
+  if (IsAdpcm(output_.format)) return DescribeBlocks();
+  stream_ =
+      DescribeSound(output_.format, output_.channels, output_.sampleSize, output_.sampleRate >> 16);
+  if (const Status status = GetSoundSizes(output_.format, static_cast<i16>(output_.channels),
+                                          static_cast<i16>(output_.sampleSize), sizes_))
+    return status;
+  return sizes_.packetBytes != 0 && sizes_.packetFrames != 0 ? kSuccess : kVariableRateRefused;
+}
+
+// Only a compressor that knows the sound can tell which blocks it makes of it.
+Status SoundExport::DescribeBlocks() {
+  OwnedInstance compressor;
+  if (const Status status = HostComponentOpenDefaultOut('scom', output_.format, compressor.Out()))
+    return status;
+  const u32 channels = output_.channels;
+  if (const Handle own = codecSettings_.Get())
+    CallSoundComponentSetInfo(compressor.Get(), 0, 'evaw', HandleLock(own).Bytes().data());
+  CallSoundComponentSetInfo(compressor.Get(), 0, 'cpct', &channels);
+  CallSoundComponentSetInfo(compressor.Get(), 0, 'cprt', &output_.sampleRate);
+
+  OwnedHandle chain;
+  if (const Status status = CallSoundComponentGetInfo(compressor.Get(), 0, 'evaw', chain.Out()))
+    return status;
+  const Status status = DescribeAdpcm(output_.format, HandleBytes(chain.Get()), output_.channels,
+                                      output_.sampleRate >> 16, stream_);
+  sizes_ = {stream_.blockFrames, stream_.blockBytes};
+  return status;
+}
+
+Status SoundExport::ConvertMore() {
+  const Status fetched = reader_.Fetch(time_);
+  sourceEnded_ = fetched == kEndOfData;
+  if (fetched != kSuccess) return sourceEnded_ ? conversion_.Finish(waiting_) : fetched;
+  if (reader_.DescriptionIsNew())
+    if (const Status status = BeginDescription()) return status;
+
+  const u32 rate = exporting::BufferRecordOf(reader_.Description()).sampleRate >> 16;
+  descriptionFrames_ += reader_.Sample().sampleCount;
+  const i64 elapsed = MultiplyDivide(descriptionFrames_, reader_.Source().timeScale, rate);
+  time_ = std::max(descriptionTime_ + Saturate<i32>(elapsed), time_ + 1);
+  return conversion_.Convert(reader_.Data(), waiting_);
+}
+
+Status SoundExport::BeginDescription() {
+  if (const Status status = conversion_.Finish(waiting_)) return status;
+  descriptionTime_ = time_;
+  descriptionFrames_ = 0;
+  CompleteOutput(exporting::BufferRecordOf(reader_.Description()));
+  return conversion_.Open(reader_.Description(), output_, codecSettings_.Get());
+}
+
+Status SoundExport::WriteChunk(FileWriter& file, i64 videoFrames, Fixed frameRate) {
+  const u64 due = MultiplyDivide(videoFrames, output_.sampleRate, frameRate) - stream_.frames;
+  while (!sourceEnded_ && sizes_.FramesInBytes(waiting_.size()) < due)
+    if (const Status status = ConvertMore()) return status;
+
+  const u64 packets = std::min(due, sizes_.FramesInBytes(waiting_.size())) / sizes_.packetFrames;
+  if (packets == 0) return kSuccess;
+  const Status status = Append(file, packets);
+  return status ? status : file.EndChunk(kSoundChunk, 0);
+}
+
+Status SoundExport::AppendPiece(FileWriter& file) {
+  if (!sourceEnded_)
+    if (const Status status = ConvertMore()) return status;
+  return Append(file, waiting_.size() / sizes_.packetBytes);
+}
+
+Status SoundExport::Append(FileWriter& file, u64 packets) {
+  const auto bytes = static_cast<std::size_t>(packets * sizes_.packetBytes);
+  if (const Status status = file.Append(std::span(waiting_).first(bytes))) return status;
+  waiting_.erase(waiting_.begin(), waiting_.begin() + bytes);
+  stream_.frames += sizes_.FramesInPackets(packets);
+  return kSuccess;
+}
+
+}  // namespace avi

@@ -1,0 +1,142 @@
+#include "formats/avi/video_export.h"
+
+#include "export/transcoding.h"
+#include "formats/avi/codec_codes.h"
+#include "formats/avi/plain_frames.h"
+#include "host/drawing.h"
+#include "host/movies.h"
+#include "host/settings_calls.h"
+
+namespace avi {
+namespace {
+
+Status ReadColours(ImageDescHandle description, std::vector<Colour>& colours) {
+  Owned<ColourTable, HostColourTableRelease> table;
+  const Status status = HostImageDescGetColourTable(description, table.Out());
+  if (status != kSuccess || !table) return status;
+  const auto& record = *static_cast<const ColourTableRecord*>(*table.Get());
+  for (std::size_t i = 0; i <= record.size && i < std::size(record.entries); ++i) {
+    const ColourEntry& entry = record.entries[i];
+    colours.push_back({static_cast<u8>(entry.red >> 8), static_cast<u8>(entry.green >> 8),
+                       static_cast<u8>(entry.blue >> 8)});
+  }
+  return kSuccess;
+}
+
+}  // namespace
+
+Status VideoExport::Begin(const Settings& settings, Fixed movieRate) {
+  constexpr Fixed kUsualRate = 12 << 16;
+  if (const Status status = ReadSettings(settings)) return status;
+  if (const Status status = AskSource()) return status;
+  const Fixed chosen = video_.temporal.frameRate;
+  frameRate_ = chosen > 0 ? chosen : movieRate > 0 ? movieRate : kUsualRate;
+  stream_ = {.codec = video_.spatial.codecType,
+             .width = size_.width,
+             .height = size_.height,
+             .depth = video_.spatial.depth,
+             .frameMicroseconds = Saturate<u32>(formats::FrameTime(1, 1'000'000, frameRate_))};
+  firstFetch_ = Fetch();
+  return firstFetch_ == kEndOfData ? kSuccess : firstFetch_;
+}
+
+Status VideoExport::ReadSettings(const Settings& settings) {
+  OwnedInstance instance;
+  if (const Status status = OpenVideoSettings(settings, instance)) return status;
+  const auto get = [&](FourCC type, void* value) -> Status {
+    return CallStdCompressionGetInfo(instance.Get(), type, value);
+  };
+  if (const Status status = get('sptl', &video_.spatial)) return status;
+  if (const Status status = get('tprl', &video_.temporal)) return status;
+  if (const Status status = get('drat', &video_.rate)) return status;
+  return get('cdec', video_.codecSettings.Out()) == kOutOfMemory ? kOutOfMemory : kSuccess;
+}
+
+Status VideoExport::AskSource() {
+  exporting::Questions ask = formats::QuestionsTo(reader_.Source());
+  size_ = formats::OutputSize::AskedOf(ask);
+  ask('sptl', video_.spatial);
+  if (!Copies()) {
+    if (!ask('tprl', video_.temporal)) video_.temporal.temporalQuality = 0;
+    if (!ask('drat', video_.rate)) video_.rate.dataRate = 0;
+  }
+  ask('cdec', video_.codecSettings);
+  return ask.Failure();
+}
+
+Status VideoExport::Fetch() {
+  const i64 time = formats::FrameTime(stream_.frames, reader_.Source().timeScale, frameRate_);
+  if (const Status status = reader_.Fetch(time)) return status;
+  return reader_.DescriptionIsNew() ? BeginDescription() : kSuccess;
+}
+
+Status VideoExport::BeginDescription() {
+  transcoder_.Reset();
+  ImageDescHandle frames = reader_.Description();
+  if (!Copies())
+    if (const Status status = BeginCompressing(frames)) return status;
+  if (const Status status = Describe(frames)) return status;
+  if (stream_.codec != 'raw ') return kSuccess;
+  return HostImageTranscodeBegin(transcoder_.Out(), frames, 'WRAW', transcoded_.Out(), nullptr, 0);
+}
+
+Status VideoExport::BeginCompressing(ImageDescHandle& compressed) {
+  compressor_.Reset();
+  size_.TakeMissingFrom(reader_.Description());
+  if (const Status status = picture_.Begin(reader_.Description(), reader_.Data(), size_))
+    return status;
+  if (const Status status = HostComponentOpenDefaultOut('scdi', 'imag', compressor_.Out()))
+    return status;
+  if (const Status status = GiveCompressionSettings(video_, compressor_.Get())) return status;
+  return CallStdCompressionSequenceBegin(compressor_.Get(), picture_.Pixels(), nullptr,
+                                         &compressed);
+}
+
+// A file has one format for all its frames: that of the first.
+Status VideoExport::Describe(ImageDescHandle frames) {
+  const ImageFormatDesc format = DescriptionOf(frames);
+  if (stream_.frames > 0) {
+    const bool same = format.codecType == stream_.codec && format.width == stream_.width &&
+                      format.height == stream_.height && format.depth == stream_.depth;
+    return same || !Copies() ? kSuccess : kDescriptionMismatch;
+  }
+  if (Copies()) stream_.codec = format.codecType;
+  if (Copies() || IsUncompressed(stream_.codec)) stream_.depth = format.depth;
+  stream_.width = Copies() ? format.width : size_.width;
+  stream_.height = Copies() ? format.height : size_.height;
+  return stream_.BitCount() <= 8 ? ReadColours(frames, stream_.colours) : kSuccess;
+}
+
+Status VideoExport::WriteFrame(FileWriter& file) {
+  if (const Status status = stream_.frames == 0 ? firstFetch_ : Fetch()) return status;
+  return Copies() ? Transcode(file, reader_.Data(), reader_.Sample().sampleFlags) : Compress(file);
+}
+
+Status VideoExport::Compress(FileWriter& file) {
+  if (const Status status = picture_.Decode(reader_.Data())) return status;
+  Handle data = nullptr;
+  u32 size = 0;
+  i16 flags = 0;
+  if (const Status status = CallStdCompressionSequenceFrame(compressor_.Get(), picture_.Pixels(),
+                                                            nullptr, &data, &size, &flags))
+    return status;
+  const HandleLock lock(data);
+  return Transcode(file, lock.Bytes().first(size), static_cast<u16>(flags));
+}
+
+Status VideoExport::Transcode(FileWriter& file, std::span<const u8> frame, u16 sampleFlags) {
+  if (!transcoder_) return AddChunk(file, frame, sampleFlags);
+  return exporting::WithTranscodedFrame(transcoder_.Get(), frame, [&](std::span<const u8> turned) {
+    return AddChunk(file, turned, sampleFlags);
+  });
+}
+
+Status VideoExport::AddChunk(FileWriter& file, std::span<const u8> frame, u16 sampleFlags) {
+  const u32 flags = sampleFlags & kSampleNotKeyFrame ? kWholeChunk : kWholeChunk | kKeyFrame;
+  ++stream_.frames;
+  if (!IsUncompressed(stream_.codec)) return file.AddChunk(kCompressedFrameChunk, flags, frame);
+  frame = WithAlignedRows(frame, stream_, alignedFrame_);
+  return frame.empty() ? kDamagedData : file.AddChunk(kPlainFrameChunk, flags, frame);
+}
+
+}  // namespace avi
