@@ -1,16 +1,40 @@
 #include "tool/codec_choice.h"
 
 #include <charconv>
+#include <cstdlib>
 
 #include "host/atom_containers.h"
+#include "host/component_calls.h"
 #include "host/images.h"
 #include "host/movie_exporter_calls.h"
 #include "host/owned_handle.h"
 #include "host/owned_instance.h"
 #include "host/settings_calls.h"
+#include "settings/atom_group.h"
 #include "settings/records.h"
 
 namespace {
+
+Atom RootAtom(AtomContainer atoms, FourCC type) {
+  return HostAtomNthChildOfType(atoms, 0, type, 1);
+}
+
+// The command has no option for a data rate, and a limit would overrule the quality.
+Status LiftDataRate(Instance video) {
+  settings::DratRecord rate{};
+  CallStdCompressionGetInfo(video, 'drat', &rate);
+  if (rate.dataRate == 0) return kSuccess;
+  rate.dataRate = 0;
+  return CallStdCompressionSetInfo(video, 'drat', &rate);
+}
+
+// Full colour, as far as the codec has it; 0 leaves the choice to the host.
+i16 DepthFor(FourCC codec) {
+  CodecTraits traits{};
+  HostCodecGetName(&traits, codec, 0);
+  if (traits.depthFlags & CodecTraits::kDepth24) return 24;
+  return traits.depthFlags & CodecTraits::kDepth16 ? 16 : 0;
+}
 
 Status ChooseVideo(const CodecChoice& choice, Instance video) {
   settings::SptlRecord spatial{};
@@ -24,6 +48,9 @@ Status ChooseVideo(const CodecChoice& choice, Instance video) {
     spatial = {choice.video != 0 ? choice.video : FourCC{'jpeg'}, 0, spatial.depth,
                spatial.spatialQuality};
   if (choice.quality) spatial.spatialQuality = temporal.temporalQuality = *choice.quality;
+  if (choice.video != 0) spatial.depth = DepthFor(choice.video);
+  if (choice.frameRate != 0) temporal.frameRate = choice.frameRate;
+  if (const Status status = LiftDataRate(video)) return status;
   if (const Status status = CallStdCompressionSetInfo(video, 'sptl', &spatial)) return status;
   return CallStdCompressionSetInfo(video, 'tprl', &temporal);
 }
@@ -44,7 +71,7 @@ Status ChooseSound(const CodecChoice& choice, Instance sound) {
 // Lets a settings component change its group among the exporter's atoms, if they have one.
 Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
                    Status (*change)(const CodecChoice&, Instance)) {
-  if (!HostAtomNthChildOfType(atoms, 0, group, 1)) return kSuccess;
+  if (!RootAtom(atoms, group)) return kSuccess;
   OwnedInstance component;
   OwnedHandle changed;
   if (const Status status = HostComponentOpenDefaultOut('scdi', group, component.Out()))
@@ -54,8 +81,18 @@ Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
   if (const Status status = change(choice, component.Get())) return status;
   if (const Status status = CallStdCompressionGetSettingsAtoms(component.Get(), changed.Out()))
     return status;
-  return HostAtomQuery21c(atoms, HostAtomNthChildOfType(atoms, 0, group, 1), changed.Get(),
-                          HostAtomNthChildOfType(changed.Get(), 0, group, 1));
+  return HostAtomQuery21c(atoms, RootAtom(atoms, group), changed.Get(),
+                          RootAtom(changed.Get(), group));
+}
+
+// Exporters that compress no sequence keep their frame rate in a group of its own.
+Status ChangeTimeGroup(AtomContainer atoms, Fixed frameRate) {
+  const Atom old = RootAtom(atoms, 'time');
+  if (!old || frameRate == 0) return kSuccess;
+  HostAtomRemove(atoms, old);
+  settings::AtomGroupWriter group(atoms, 'time');
+  group.AddBig('fps ', frameRate);
+  return group.Result();
 }
 
 }  // namespace
@@ -76,10 +113,41 @@ std::optional<u32> ReadQuality(std::string_view text) {
   return quality;
 }
 
+Fixed ReadFrameRate(const char* text) {
+  char* end = nullptr;
+  const f64 rate = std::strtod(text, &end);
+  // Rounded down: at a rate that is a little too high, each time falls just before its frame.
+  return *end == '\0' && rate > 0 && rate <= 512 ? static_cast<Fixed>(rate * 65536) : 0;
+}
+
+const char* OptionWithoutPlace(const CodecChoice& choice, Instance exporter) {
+  OwnedHandle atoms;
+  CallMovieExporterGetSettings(exporter, atoms.Out());
+  const auto has = [&](FourCC type) { return atoms && RootAtom(atoms.Get(), type); };
+  const bool writesImages = has('ftyp');  // whose kind is the codec
+  if (choice.video != 0 && (!has('vide') || writesImages)) return "--video";
+  if (choice.quality && !has('vide')) return "--quality";
+  if (choice.frameRate != 0 && !has('vide') && !has('time')) return "--fps";
+  if (choice.system != 0 &&
+      CallComponentGetPropertyInfo(exporter, 'vide', 'frmt', nullptr, nullptr, nullptr) != kSuccess)
+    return "--system";
+  return choice.sound != 0 && !has('soun') ? "--sound" : nullptr;
+}
+
 Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
+  if (choice.system != 0)
+    if (const Status status = CallComponentSetProperty(exporter, 'vide', 'frmt',
+                                                       sizeof choice.system, &choice.system))
+      return status;
+  // Exporters of sound files keep the movie's own format, as long as nobody sets one.
+  ComponentSpec spec{};
+  HostComponentGetDescription(exporter, &spec);
+  if (spec.manufacturer == 'soun' && choice.sound == 0) return kSuccess;
+
   OwnedHandle atoms;
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, ChooseVideo)) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'soun', choice, ChooseSound)) return status;
+  if (const Status status = ChangeTimeGroup(atoms.Get(), choice.frameRate)) return status;
   return CallMovieExporterSetSettings(exporter, atoms.Get());
 }

@@ -10,6 +10,8 @@ struct CodecChoice {
   FourCC video = 0;
   std::optional<u32> quality;
   FourCC sound = 0;
+  Fixed frameRate = 0;
+  FourCC system = 0;  // of television: 'ntsc' or 'pal '
 
   // Of the source, which a user expects to stay as they are.
   u32 sampleRate = 0;  // 16.16
@@ -19,6 +21,11 @@ struct CodecChoice {
 // Up to four letters, filled up with spaces; 0 for anything else.
 FourCC ReadCode(std::string_view text);
 std::optional<u32> ReadQuality(std::string_view text);
+// Frames a second, up to 512; 0 for anything else.
+Fixed ReadFrameRate(const char* text);
+
+// The first option of the choice for which the exporter's settings have no place; null for none.
+const char* OptionWithoutPlace(const CodecChoice& choice, Instance exporter);
 
 // Changes the exporter's settings as any client would: through the settings components.
 Status ApplyChoice(const CodecChoice& choice, Instance exporter);

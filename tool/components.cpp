@@ -6,6 +6,7 @@
 #include "host/memory.h"
 #include "support/code_text.h"
 #include "tool/commands.h"
+#include "tool/registered.h"
 
 namespace {
 
@@ -14,11 +15,9 @@ std::string NameText(Handle name) { return std::string(TextOf(static_cast<PStrin
 }  // namespace
 
 int ListComponents(int, char**) {
-  const ComponentSpec any{};
   int failures = 0;
   const Handle name = HostHandleNewA(0);
-  for (Component component = HostComponentNextMatch(0, &any); component != 0;
-       component = HostComponentNextMatch(component, &any)) {
+  for (const Component component : RegisteredAs(0)) {
     ComponentSpec spec;
     HostComponentGetDescription(component, &spec, name);
     std::printf("%s %-8s %s  ", CodeText(spec.type).c_str(), CodeText(spec.subtype).c_str(),

@@ -15,10 +15,13 @@ std::optional<CodecChoice> ReadChoice(std::span<char*> arguments) {
   CodecChoice choice;
   for (; arguments.size() >= 2; arguments = arguments.subspan(2)) {
     const std::string_view option = arguments[0], value = arguments[1];
-    const bool understood = option == "--video"   ? (choice.video = ReadCode(value)) != 0
-                            : option == "--sound" ? (choice.sound = ReadCode(value)) != 0
-                            : option == "--quality"
-                                ? (choice.quality = ReadQuality(value)).has_value()
+    const bool understood =
+        option == "--video"   ? (choice.video = ReadCode(value)) != 0
+        : option == "--sound" ? (choice.sound = ReadCode(value)) != 0
+        : option == "--fps"   ? (choice.frameRate = ReadFrameRate(arguments[1])) != 0
+        : option == "--system"
+            ? (choice.system = ReadCode(value)) == 'ntsc' || choice.system == 'pal '
+        : option == "--quality" ? (choice.quality = ReadQuality(value)).has_value()
                                 : false;
     if (!understood) return std::nullopt;
   }

@@ -2,18 +2,17 @@
 
 #include <unistd.h>
 
-#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
-#include <random>
 
 #include "host/movie_exporter_calls.h"
-#include "host/owned_instance.h"
 #include "os/files.h"
 #include "support/code_text.h"
+#include "tool/exporters.h"
 #include "tool/files.h"
 #include "tool/movie_files.h"
+#include "tool/staging_folder.h"
 
 namespace {
 
@@ -29,40 +28,51 @@ Status ShowProgress(Movie, i16 message, i16, Fixed done, void*) {
   return interrupted ? kCancelled : kSuccess;
 }
 
-FourCC ExtensionOf(const std::filesystem::path& file) {
-  std::string text = PathText(file.extension());
-  std::ranges::transform(text, text.begin(), [](u8 letter) { return std::tolower(letter); });
-  return text.empty() ? 0 : ReadCode(text.substr(1));
-}
-
-// Without one, `known` lists the extensions that there are exporters for.
-OwnedInstance OpenExporterFor(FourCC extension, std::string& known) {
-  const ComponentSpec exporters{'spit', 0, 0, 0, 0};
-  for (Component found = 0; (found = HostComponentNextMatch(found, &exporters)) != 0;) {
-    OwnedInstance exporter(HostComponentOpenInstance(found));
-    FourCC own = 0;
-    if (CallMovieExporterGetExtension(exporter.Get(), &own) != kSuccess) continue;
-    if (own == extension) return exporter;
-    std::string text = " .";
-    for (int shift = 24; shift >= 0; shift -= 8)
-      if (const char letter = static_cast<char>(own >> shift); letter != ' ') text += letter;
-    if (known.find(text) == std::string::npos) known += text;
-  }
-  return {};
-}
-
 bool IsCodecMissing(FourCC componentType, FourCC code) {
   const ComponentSpec codecs{componentType, code, 0, 0, 0};
   return code != 0 && HostComponentNextMatch(0, &codecs) == 0;
 }
 
+void TellWritten(const std::vector<std::filesystem::path>& files, f64 seconds) {
+  std::error_code ignored;
+  f64 bytes = 0;
+  for (const std::filesystem::path& file : files)
+    bytes += static_cast<f64>(file_size(file, ignored));
+  std::printf("%s", PathText(files.front()).c_str());
+  if (files.size() > 1) std::printf(" to %s", PathText(files.back().filename()).c_str());
+  std::printf(": %.2f MB, written in %.2f s\n", bytes / 1e6, seconds);
+}
+
+int Write(const char* name, Instance exporter, const ExportWork& work) {
+  const auto fail = [&](Status status) {
+    return Fail(name, "was not written: " + ReasonOf(status));
+  };
+  std::signal(SIGINT, [](int) { interrupted = 1; });
+  StagingFolder folder(PathOf(name));
+  if (const std::error_code& error = folder.Error())
+    return fail(error == std::errc::no_such_file_or_directory ? kFileNotFound : kCannotOpenFile);
+
+  CallMovieExporterSetProgressProc(exporter, ShowProgress, nullptr);
+  const auto start = std::chrono::steady_clock::now();
+  if (const Status status = work(exporter, AliasOfFile(PathText(folder.File()).c_str()).Get()))
+    return fail(status);
+  const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
+
+  std::vector<std::filesystem::path> files;
+  if (!folder.MoveOut(files)) return fail(kCannotOpenFile);
+  if (files.empty()) return fail(kNoTrack);
+  TellWritten(files, taken.count());
+  return 0;
+}
+
 }  // namespace
 
 int RunExport(const char* name, const CodecChoice& choice, const ExportWork& work) {
-  const std::filesystem::path file = PathOf(name);
   std::string known = "its extension is none of";
-  const OwnedInstance exporter = OpenExporterFor(ExtensionOf(file), known);
+  const OwnedInstance exporter = OpenExporterFor(PathOf(name), known);
   if (!exporter) return Fail(name, known);
+  if (const char* option = OptionWithoutPlace(choice, exporter.Get()))
+    return Fail(option, "means nothing for such a file");
   if (IsCodecMissing('imco', choice.video))
     return Fail(CodeText(choice.video),
                 "there is no such compressor; `lumetra components` lists them as 'imco'");
@@ -71,24 +81,5 @@ int RunExport(const char* name, const CodecChoice& choice, const ExportWork& wor
     return Fail(CodeText(choice.sound),
                 "there is no such compressor; `lumetra components` lists them as 'scom'");
   if (applied != kSuccess) return Fail(name, "cannot have these settings: " + ReasonOf(applied));
-
-  std::filesystem::path partial = file;
-  partial += PathOf("." + std::to_string(std::random_device()()).append(".part"));
-  std::signal(SIGINT, [](int) { interrupted = 1; });
-  CallMovieExporterSetProgressProc(exporter.Get(), ShowProgress, nullptr);
-  const auto start = std::chrono::steady_clock::now();
-  Status status =
-      static_cast<Status>(work(exporter.Get(), AliasOfFile(PathText(partial).c_str()).Get()));
-  const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
-
-  std::error_code error;
-  if (status == kSuccess) std::filesystem::rename(partial, file, error);
-  if (error) status = kCannotOpenFile;
-  if (status != kSuccess) {
-    std::filesystem::remove(partial, error);
-    return Fail(name, "was not written: " + ReasonOf(status));
-  }
-  std::printf("%s: %.2f MB, written in %.2f s\n", name,
-              static_cast<f64>(std::filesystem::file_size(file, error)) / 1e6, taken.count());
-  return 0;
+  return Write(name, exporter.Get(), work);
 }

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "formats/avi/riff_walk_testing.h"
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
 #include "support/program_testing.h"
@@ -40,13 +41,58 @@ TEST_F(ExportCommand, UsesTheCodecsAskedForAndKeepsTheRest) {
   EXPECT_LT(file_size(folder_ / "low.mov"), file_size(folder_ / "high.mov"));
 }
 
+TEST_F(ExportCommand, WritesAviAtTheRateAndQualityAskedFor) {
+  const auto written = [&](const std::string& options) {
+    const ProgramResult result = Run("export in.mov out.avi " + options);
+    EXPECT_EQ(result.code, 0) << result.output;
+    std::ifstream file(folder_ / "out.avi", std::ios::binary);
+    return riff_walk::Walk(std::vector<u8>(std::istreambuf_iterator<char>(file), {}));
+  };
+  const riff_walk::Avi plain = written(""),
+                       chosen = written("--video dmb1 --fps 12.5 --sound alaw");
+  EXPECT_EQ(std::tuple(plain.totalFrames, plain.streams.at(0).handler), std::tuple(25, "cvid"));
+  EXPECT_EQ(std::tuple(chosen.totalFrames, chosen.streams.at(0).handler), std::tuple(13, "dmb1"));
+  EXPECT_EQ(written("--video rpza").streams.at(0).FormatField(14, 2), 16u);
+  EXPECT_EQ(chosen.streams.at(1).FormatField(0, 2), 6u);
+  EXPECT_EQ(chosen.streams[1].length, plain.streams.at(1).length);
+  EXPECT_GT(written("--video dmb1 --fps 12.5 --quality 1000").streams.at(0).Joined().size(),
+            chosen.streams[0].Joined().size());
+}
+
+TEST_F(ExportCommand, OpensWhatAnImporterOpensAndWritesNumberedImages) {
+  ASSERT_EQ(Run("export in.mov clip.flc --fps 12").code, 0);
+  EXPECT_NE(Run("info clip.flc").output.find("32 x 24, 12 samples"), std::string::npos);
+  EXPECT_EQ(Run("frame clip.flc 0.5 middle.ppm").code, 0);
+  EXPECT_EQ(Run("export clip.flc clip.avi").code, 0);
+
+  const ProgramResult result = Run("export clip.flc frame.PNG");
+  EXPECT_TRUE(result.output.starts_with("frame 01.png to frame 12.png: ")) << result.output;
+  EXPECT_TRUE(exists(folder_ / "frame 07.png"));
+
+  Run("export in.mov low.jpg --fps 1 --quality 100");
+  Run("export in.mov high.jpg --fps 1 --quality 1000");
+  EXPECT_LT(file_size(folder_ / "low.jpg"), file_size(folder_ / "high.jpg"));
+}
+
+TEST_F(ExportCommand, RefusesOptionsThatAFileHasNoPlaceFor) {
+  for (const char* arguments :
+       {"a.flc --video jpeg", "a.flc --sound ulaw", "a.flc --quality 5", "a.jpg --video jpeg"}) {
+    const ProgramResult result = Run(std::string("export in.mov ") + arguments);
+    EXPECT_EQ(result.code, 1) << arguments;
+    EXPECT_NE(result.output.find("means nothing"), std::string::npos) << result.output;
+  }
+}
+
 TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
   std::ofstream(folder_ / "old.mov") << "old";
   for (const auto& [arguments, code, told] : {
            std::tuple("in.mov ./in.mov", 1, "is the movie that would be read"),
-           {"in.mov old.xyz", 1, "none of .mov"},
+           {"in.mov old.xyz", 1, " .mov"},
            {"in.mov old.mov --video none", 1, "no such compressor"},
            {"in.mov old.mov --sound none", 1, "no such compressor"},
+           {"in.mov old.mov --fps 0", 2, "Usage"},
+           {"in.mov old.mov --system pal", 1, "means nothing"},
+           {"old.mov new.avi", 1, "holds no movie"},
            {"in.mov nowhere/old.mov", 1, "no such file or folder"},
            {"gone.mov old.mov", 1, "cannot be opened"},
            {"in.mov old.mov --quality 1025", 2, "Usage"},

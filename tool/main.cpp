@@ -14,9 +14,9 @@ struct Command {
 
 const Command kCommands[] = {
     {"export",
-     "lumetra export IN.mov OUT [--video CODE] [--quality 0..1024] [--sound CODE]\n    compresses "
-     "a "
-     "movie anew; OUT's extension says which kind of file it becomes",
+     "lumetra export IN OUT [--video CODE] [--quality 0..1024] [--sound CODE] [--fps N]\n"
+     "      [--system ntsc|pal]\n"
+     "    compresses a movie anew; OUT's extension says which kind of file it becomes",
      ExportFile},
     {"demo", "lumetra demo OUT.mov\n    exports ten seconds of picture and sound that it makes up",
      ExportDemo},

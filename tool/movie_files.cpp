@@ -2,6 +2,7 @@
 
 #include "host/files.h"
 #include "tool/files.h"
+#include "tool/importers.h"
 
 OwnedHandle AliasOfFile(const char* name) {
   FileSpec file{};
@@ -12,11 +13,13 @@ OwnedHandle AliasOfFile(const char* name) {
 }
 
 OwnedMovie ReadMovieFile(const char* name) {
-  Movie movie;
-  if (const Status status =
-          HostMovieFromDataRef(&movie, kMovieActive, nullptr, AliasOfFile(name).Get(), 'alis'))
-    Fail(name, "cannot be opened: " + ReasonOf(status));
-  return OwnedMovie(movie);
+  const OwnedHandle alias = AliasOfFile(name);
+  Movie opened = nullptr;
+  Status status = HostMovieFromDataRef(&opened, kMovieActive, nullptr, alias.Get(), 'alis');
+  OwnedMovie movie(opened);
+  if (status == kNoMovieInFile) status = ImportFile(alias.Get(), movie);
+  if (status != kSuccess) Fail(name, "cannot be opened: " + ReasonOf(status));
+  return movie;
 }
 
 std::string ReasonOf(Status status) {
@@ -27,6 +30,8 @@ std::string ReasonOf(Status status) {
       return "it is a folder, or access is denied";
     case kDiskFull:
       return "the disk is full";
+    case kFileTooLarge:
+      return "it would be larger than such a file can be";
     case kReadFailed:
       return "the file is cut short, or the disk failed";
     case kOutOfMemory:

@@ -10,7 +10,8 @@
 // An 'alis' data reference; null for a name that is empty or too long.
 OwnedHandle AliasOfFile(const char* name);
 
-// An active movie; null after a failure, which has been told to the user.
+// An active movie of a movie file, or of what an importer opens; null after a failure, which has
+// been told to the user.
 OwnedMovie ReadMovieFile(const char* name);
 
 // Why a file could not be read or written, in words where there are some.

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+// A new folder beside a file, in which an exporter writes under that file's name: it finds no older
+// file there, and can harm none. What was not moved out goes with the folder.
+class StagingFolder {
+ public:
+  explicit StagingFolder(const std::filesystem::path& file);
+  StagingFolder(const StagingFolder&) = delete;
+  ~StagingFolder();
+
+  std::filesystem::path File() const { return folder_ / file_.filename(); }
+
+  // Moves all files beside the one that was named, in the place of older ones; `moved` has their
+  // new paths in order.
+  bool MoveOut(std::vector<std::filesystem::path>& moved);
+
+  // Why the folder could not be made, or a file not be moved.
+  const std::error_code& Error() const { return error_; }
+
+ private:
+  const std::filesystem::path file_;
+  std::filesystem::path folder_;
+  std::error_code error_;
+};
