@@ -12,8 +12,7 @@ namespace {
 
 constexpr u32 kNormalQuality = 512;
 constexpr Fixed kUsualFrameRate = 30 * kFixedOne;
-constexpr Fixed kVideoGamma = 0x23333;  // 2.2
-constexpr u8 kSameAsBefore = 255;       // a similarity
+constexpr u8 kSameAsBefore = 255;  // a similarity
 constexpr FourCC kAllowsDifferences = 'A   ', kAllowsDropping = 'D   ';
 
 i32 passesBeforeLast = 1;
@@ -45,8 +44,6 @@ Status CompressionSessionRecord::Begin() {
 // Clients want the description before they have a frame, so the codec is shown a blank one.
 Status CompressionSessionRecord::Describe(FourCC sourceFormat, i16 depth) {
   PixelStore blank(sourceFormat, setup_.width, setup_.height);
-  if (IsYcbcr(sourceFormat))
-    blank.Map().extension->gamma = kVideoGamma;  // also when it becomes RGB
   FrameCompressor& compressor = sequence_->compressor;
   if (const Status status =
           compressor.Begin(setup_.codecType, blank.Map(), nullptr,

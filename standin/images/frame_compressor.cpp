@@ -5,6 +5,7 @@
 
 #include "host/image_codec_calls.h"
 #include "standin/drawing/pixel_copying.h"
+#include "standin/drawing/pixel_rows.h"
 #include "standin/images/image_descriptions.h"
 #include "standin/memory/heap.h"
 #include "support/scope_exit.h"
@@ -12,6 +13,12 @@
 namespace {
 
 Rect PartOf(const PixMap& source, const Rect* rect) { return rect ? *rect : source.bounds; }
+
+// Video keeps its gamma when it becomes RGB on the way: a codec must not correct it as a screen's.
+Fixed SourceGamma(const PixMap& source) {
+  constexpr Fixed kVideoGamma = 0x23333;  // 2.2
+  return GammaOf(source) <= 0 && IsYcbcr(FormatOf(source)) ? kVideoGamma : GammaOf(source);
+}
 
 }  // namespace
 
@@ -56,6 +63,12 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
   wishes_.callerFlags = static_cast<u16>(settings.flags);
   wishes_.capabilities = &capabilities_;
   wishes_.source = PartOfMap(source, area);
+  if (SourceGamma(source) != GammaOf(source)) {
+    videoExtension_ =
+        source.extension ? *source.extension : PixMapExtension{sizeof videoExtension_, 0, 0, 0};
+    videoExtension_.gamma = SourceGamma(source);
+    wishes_.source.extension = &videoExtension_;
+  }
   wishes_.spatialQuality = settings.spatialQuality;
   wishes_.temporalQuality = settings.temporalQuality;
   if (const ComponentResult status = CallImageCodecPreCompress(codec_, &wishes_))
@@ -91,7 +104,7 @@ Status FrameCompressor::ConvertSource(const PixMap& source, const Rect& rect) {
   if (const Status status = MakeRoomFor(source)) return status;
   PixMap& map = current_->Map();
   if (IsIndexed(FormatOf(map))) map.colours = source.colours;
-  map.extension->gamma = GammaOf(source);
+  map.extension->gamma = SourceGamma(source);
   if (const Status status = CopyPixels(source, rect, map, map.bounds)) return status;
   FillExtraPixels(map, capabilities_.extraWidth, capabilities_.extraHeight);
   return kSuccess;

@@ -51,8 +51,9 @@ class FrameCompressor {
   CodecInstance codec_;
   Settings settings_;
   BandCapabilities capabilities_{};
-  FrameCompressRequest wishes_{};  // as selector 3 left it
-  i32 width_ = 0, height_ = 0;     // of the pictures that the codec gets
+  FrameCompressRequest wishes_{};     // as selector 3 left it
+  PixMapExtension videoExtension_{};  // shown in place of that of a YCbCr source without a gamma
+  i32 width_ = 0, height_ = 0;        // of the pictures that the codec gets
   std::optional<PixelStore> current_;
   std::optional<PixelStore> previous_;  // of the last frame that the codec took
   i32 frameNumber_ = 0;

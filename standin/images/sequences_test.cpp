@@ -89,6 +89,28 @@ TEST_F(Sequences, GrayComesBackFromDvAsItWent) {
   }
 }
 
+TEST_F(Sequences, VideoKeepsItsLevelsOnTheWayToDv) {
+  for (const auto& [format, lumaAt] : {std::pair('2vuy', 1), {'yuvs', 0}}) {
+    const Offscreen video = NewWorld(format, 8, 8), shown = NewWorld('2vuy', 8, 8);
+    for (int y = 0; y < 8; ++y)
+      for (int i = 0; i < 16; ++i) At(video, 0, y)[i] = i % 2 == lumaAt ? 100 : 128;
+    const PixMapHandle map = HostOffscreenPixmap(video);
+    HostSequenceEnd(compression_);
+    description_.Reset(HostHandleNewA(0));
+    ASSERT_EQ(HostSequenceCompressBegin(&compression_, map, nullptr, nullptr, nullptr, 0, 'dvc ', 0,
+                                        1024, 0, 0, nullptr, 0, description_.Get()),
+              kSuccess);
+    frame_.resize(120000);
+    ASSERT_EQ(HostSequenceCompressFrame(compression_, map, nullptr, 0, frame_.data(), nullptr,
+                                        nullptr, nullptr),
+              kSuccess);
+    ASSERT_EQ(BeginDrawing(description_.Get(), shown), kSuccess);
+    ASSERT_EQ(Draw(frame_), kSuccess);
+    EXPECT_NEAR(At(shown, 0, 0)[1], 100, 1);
+    EXPECT_EQ(HostPixmapGamma(*map), 0) << "the caller's map stays as it is";
+  }
+}
+
 TEST_F(Sequences, TheHostDeinterlacesForACodecThatDoesNot) {
   const Offscreen world = NewWorld(32, 1, 4);
   const std::vector<u8> comb{255, 55, 255, 55};
