@@ -47,6 +47,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServePixelBuffers);
   AREA(ServePreferences);
   AREA(ServePropertyListeners);
+  AREA(ServePropertyLists);
   AREA(ServeResources);
   AREA(ServeRuntime);
   AREA(ServeSampleTables);

@@ -7,6 +7,7 @@
 #include "standin/data/data_handler.h"
 #include "standin/data/data_reference.h"
 #include "standin/data/file_types.h"
+#include "standin/movies/file/movie_storage.h"
 
 // The data handlers: a shell over a place. There is one component for each type of reference.
 
@@ -81,9 +82,14 @@ ComponentResult SetFileType(DataHandler* handler, FourCC type) {
   return handler->reference.type == 0 ? kBadParameter : kSuccess;
 }
 
+// Files that this process did not make have no type, but their contents tell.
+bool IsMovieFile(const DataReference& file) {
+  if (const FourCC type = TypeOfFile(file.path).type) return type == 'MooV';
+  return movie_file::HoldsMovie(*PlaceOf(file, PlaceAccess::kRead));
+}
+
 ComponentResult GetMimeType(DataHandler* handler, u8* text) {
-  if (!handler->reference.IsFile() || TypeOfFile(handler->reference.path).type != 'MooV')
-    return kNoHandler;
+  if (!handler->reference.IsFile() || !IsMovieFile(handler->reference)) return kNoHandler;
   StoreText("video/x-lumetra", {text, kTextFieldSize});
   return kSuccess;
 }

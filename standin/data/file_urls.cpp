@@ -17,7 +17,7 @@ bool Consume(std::string_view& text, std::string_view prefix) {
 
 bool StandsForItself(u8 letter) {
   return letter < 0x80 &&
-         (std::isalnum(letter) || std::string_view("/:-._~").find(letter) != std::string::npos);
+         (std::isalnum(letter) || std::string_view("/:-._~&").find(letter) != std::string::npos);
 }
 
 std::optional<std::string> Unescaped(std::string_view text) {

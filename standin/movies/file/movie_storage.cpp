@@ -66,14 +66,24 @@ Status FindMovieAtoms(DataPlace& file, u64 fileSize, std::vector<TopAtom>& movie
   return kSuccess;
 }
 
+Status FindMovieAtom(DataPlace& file, TopAtom& atom) {
+  u64 fileSize;
+  if (const Status status = file.Size(fileSize)) return status;
+  for (atom = {}; atom.type != 'moov';)
+    if (const Status status = ReadTopAtom(file, atom.end, fileSize, atom)) return status;
+  return kSuccess;
+}
+
 }  // namespace
 
+bool HoldsMovie(DataPlace& file) {
+  TopAtom atom;
+  return FindMovieAtom(file, atom) == kSuccess;
+}
+
 Status OpenMovie(const SharedPlace& file, OwnedObject<MovieRecord>& movie) {
-  u64 fileSize;
-  if (const Status status = file->Size(fileSize)) return status;
-  TopAtom atom{};
-  while (atom.type != 'moov')
-    if (const Status status = ReadTopAtom(*file, atom.end, fileSize, atom)) return status;
+  TopAtom atom;
+  if (const Status status = FindMovieAtom(*file, atom)) return status;
   if (atom.end - atom.contents > INT32_MAX) return kOutOfMemory;
   std::vector<u8> contents(atom.end - atom.contents);
   if (file->Read(atom.contents, contents) != kSuccess) return kReadFailed;

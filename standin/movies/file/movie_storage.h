@@ -5,6 +5,7 @@
 // A movie's atom among the others of a file, or alone as a copy.
 namespace movie_file {
 
+bool HoldsMovie(DataPlace& file);
 // The first movie of a file.
 Status OpenMovie(const SharedPlace& file, OwnedObject<MovieRecord>& movie);
 // Closes the file's media data and adds the movie behind it, in place of any that it had. All
