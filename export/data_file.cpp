@@ -3,6 +3,21 @@
 #include <utility>
 
 namespace exporting {
+namespace {
+
+Status Transfer(const auto& wideCall, const auto& narrowCall, Instance handler, auto data,
+                i64 offset) {
+  if (data.empty()) return kSuccess;
+  const u32 size = static_cast<u32>(data.size());
+  const ComponentResult wide = wideCall(handler, data.data(), &offset, size, nullptr, nullptr);
+  if (wide == kSuccess) return kSuccess;
+  if (!std::in_range<u32>(offset))
+    return LacksSelector(wide) ? kFileOffsetTooLarge : static_cast<Status>(wide);
+  return static_cast<Status>(
+      narrowCall(handler, data.data(), static_cast<u32>(offset), size, nullptr, nullptr));
+}
+
+}  // namespace
 
 Status OpenDataHandler(DataRef file, u32 access, OwnedInstance& handler) {
   const Component component = HostDataRefOpenHandler(file.handle, file.type, access);
@@ -17,16 +32,12 @@ Status CreateEmptyFile(Instance handler, FourCC creator) {
       LacksSelector(result) ? CallDataHandlerCreateFile(handler, creator, false) : result);
 }
 
+Status ReadDataAtOffset(Instance handler, std::span<u8> data, i64 offset) {
+  return Transfer(CallDataHandlerRead64, CallDataHandlerRead, handler, data, offset);
+}
+
 Status WriteDataAtOffset(Instance handler, std::span<const u8> data, i64 offset) {
-  if (data.empty()) return kSuccess;
-  const u32 size = static_cast<u32>(data.size());
-  const ComponentResult wide =
-      CallDataHandlerWrite64(handler, data.data(), &offset, size, nullptr, nullptr);
-  if (wide == kSuccess) return kSuccess;
-  if (!std::in_range<u32>(offset))
-    return LacksSelector(wide) ? kFileOffsetTooLarge : static_cast<Status>(wide);
-  return static_cast<Status>(
-      CallDataHandlerWrite(handler, data.data(), static_cast<u32>(offset), size, nullptr, nullptr));
+  return Transfer(CallDataHandlerWrite64, CallDataHandlerWrite, handler, data, offset);
 }
 
 Status GetFileSize(Instance handler, i64& size) {

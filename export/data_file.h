@@ -23,7 +23,8 @@ constexpr bool LacksSelector(ComponentResult result) { return (result & 0xFFFF) 
 // Makes the file that the handler names, in the place of an older one.
 Status CreateEmptyFile(Instance handler, FourCC creator);
 
-// These two use 64-bit offsets where the handler has them.
+// These three use 64-bit offsets where the handler has them.
+Status ReadDataAtOffset(Instance handler, std::span<u8> data, i64 offset);
 Status WriteDataAtOffset(Instance handler, std::span<const u8> data, i64 offset);
 Status GetFileSize(Instance handler, i64& size);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "export/sound/sound_runs.h"
 #include "export/sound/sound_settings.h"
 #include "export/track_writer.h"
 #include "host/media.h"
@@ -17,7 +18,7 @@ class SoundWriter : public TrackWriter {
 
  protected:
   SoundWriter(const DataSource& source, TrackDestination destination, SoundSettings sound)
-      : TrackWriter(source), sound_(std::move(sound)), destination_(destination) {}
+      : TrackWriter(source), sound_(std::move(sound)), destination_(destination), runs_(source) {}
 
   // Fills in description_, and answers the output's sample rate.
   virtual Status Describe(SoundDescHandle source, i32& sampleRate) = 0;
@@ -28,7 +29,7 @@ class SoundWriter : public TrackWriter {
 
   // For the conversion's input: the run's next sample, or null at its end. A failure of the source
   // ends the run too, and becomes the result of the export.
-  const ExportDataRequest* NextSample();
+  const ExportDataRequest* NextSample() { return runs_.NextSample(); }
 
   // Appends the data. Offsets of the references count from its beginning.
   Status Write(std::span<const u8> data, std::span<SampleReference> references);
@@ -39,20 +40,13 @@ class SoundWriter : public TrackWriter {
   OwnedHandle description_;
 
  private:
-  Status Fetch();
   Status BeginRun();
 
   const TrackDestination destination_;
   NewTrack track_;
   i32 outputRate_ = 0;
   i64 framesWritten_ = 0;
-
-  ExportDataRequest sample_{};
-  bool holdsSample_ = false;  // that the conversion has not had yet
-  Status sourceStatus_ = kSuccess;
-  std::optional<i32> runSeed_;
-  i32 sourceRate_ = 0;
-  i64 requestTime_ = 0;
+  SoundRuns runs_;
 };
 
 // Through the host's older sound converter.
@@ -62,10 +56,5 @@ OwnedTrackWriter NewSoundConverterWriter(const DataSource& source, TrackDestinat
 // Through an audio converter that decodes, the mixer, and one that encodes.
 OwnedTrackWriter NewAudioConverterWriter(const DataSource& source, TrackDestination destination,
                                          SoundSettings sound);
-
-// Good until the handle moves.
-inline SoundFormatDesc& SoundFormatOf(SoundDescHandle description) {
-  return *static_cast<SoundFormatDesc*>(*description);
-}
 
 }  // namespace exporting
