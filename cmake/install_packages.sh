@@ -1,6 +1,6 @@
 # Installs what the build needs and this machine lacks. Sourced by ./run, ./test and ./fuzz.
 packages="g++ cmake ninja-build zlib1g-dev libgtest-dev libbenchmark-dev
-  libjpeg-dev libdv4-dev libsndfile1-dev sox libimage-exiftool-perl python3-pil"
+  libjpeg-dev libdv4-dev libsndfile1-dev sox libimage-exiftool-perl libxml2-utils python3-pil"
 if [ "${WITH_WINDOWS:-}" ]; then
   packages="$packages g++-mingw-w64-i686-posix libz-mingw-w64-dev googletest"
 fi

@@ -53,6 +53,12 @@ COMPONENT_CALL(16, CallMovieImporterFromDataRef,
 // The MIME types of the format as a new handle, released by the caller.
 COMPONENT_CALL(18, CallMovieImporterGetMimeTypes,
                ComponentResult(Instance importer, Handle* types));
+// Where the data to import begin and end in their file; a limit of 0 is the file's end.
+COMPONENT_CALL(19, CallMovieImporterSetExtent,
+               ComponentResult(Instance importer, u32 offset, u32 limit));
+// The same in 64 bits.
+COMPONENT_CALL(22, CallMovieImporterSetExtent64,
+               ComponentResult(Instance importer, const i64* offset, const i64* limit));
 // The settings as a new container, released by the caller.
 COMPONENT_CALL(20, CallMovieImporterGetSettings,
                ComponentResult(Instance importer, AtomContainer* settings));

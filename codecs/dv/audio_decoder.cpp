@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "codecs/dv/audio_codes.h"
 #include "codecs/dv/audio_rates.h"
 #include "support/byte_order.h"
 #include "support/numbers.h"
@@ -32,12 +33,10 @@ struct Linear16 {
   void Unpack(const u8* const (&halves)[2], i16* stereo) {
     for (int channel = 0; channel < 2; ++channel) {
       const i16 sample = LoadBig<i16>(halves[channel]);
-      if (sample != kMissing) last[channel] = sample;
+      if (sample != kMissingSixteenBits) last[channel] = sample;
       stereo[channel] = last[channel];
     }
   }
-
-  static constexpr i16 kMissing = -32768;
 };
 
 // Each half holds a stereo pair; both are mixed.
@@ -51,19 +50,11 @@ struct Nonlinear12 {
       const u8* const bytes = halves[half];
       const int codes[2] = {bytes[0] << 4 | bytes[2] >> 4, bytes[1] << 4 | (bytes[2] & 15)};
       for (int channel = 0; channel < 2; ++channel)
-        if (codes[channel] != kMissing) last[half][channel] = Expand(codes[channel]);
+        if (codes[channel] != kMissingTwelveBits)
+          last[half][channel] = SampleOfTwelveBits(codes[channel]);
     }
     for (int channel = 0; channel < 2; ++channel)
       stereo[channel] = Saturate<i16>(last[0][channel] + last[1][channel]);
-  }
-
-  static constexpr int kMissing = 0x800;
-
-  // Steps double in width with every doubling of the amplitude above 511.
-  static constexpr int Expand(int code) {
-    if (code >= 0x800) return -1 - Expand(0xFFF - code);
-    const int range = code >> 8;
-    return range < 2 ? code : (256 + (code & 255)) << (range - 1);
   }
 };
 

@@ -256,12 +256,10 @@ std::optional<SourceFormat> SourceFormatOf(FourCC format) {
 
 // Decoders can do without these, so a failure is no reason not to compress.
 void DescribePicture(ImageDescHandle description, const Compressor& compressor) {
-  const System system = compressor.variant.system;
-  const auto set = [&](FourCC id, const auto& value) {
-    return HostImageDescSetProperty(description, 'idsc', id, sizeof value, &value) == kSuccess;
-  };
-  set('fiel', FieldsOf(compressor.flags)) && set('pasp', PixelAspectOf(system, compressor.flags)) &&
-      set('clap', CleanApertureOf(system)) && set('nclc', ColourSpaceOf(system));
+  VisitPictureProperties(
+      compressor.variant.system, compressor.flags, [&](FourCC id, const auto& value) {
+        return HostImageDescSetProperty(description, 'idsc', id, sizeof value, &value) == kSuccess;
+      });
 }
 
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {

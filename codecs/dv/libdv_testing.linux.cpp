@@ -34,6 +34,8 @@ int LibdvEncoder::EncodeAudio(std::vector<i16>& left, std::vector<i16>& right, i
 
 LibdvDecoder::LibdvDecoder() : decoder_(dv_decoder_new(0, 0, 0), dv_decoder_free) {
   dv_set_quality(static_cast<dv_decoder_t*>(decoder_.get()), DV_QUALITY_BEST);
+  constexpr int kFirstPairAlone = 16;  // else 12-bit sound is the mean of both pairs
+  dv_set_mixing_level(static_cast<dv_decoder_t*>(decoder_.get()), kFirstPairAlone);
 }
 
 std::span<const u8> LibdvDecoder::Decode(std::span<const u8> frame) {

@@ -48,4 +48,10 @@ constexpr ColourSpace ColourSpaceOf(System system) {
   return {'nclc', primaries, 1, 6};
 }
 
+// Calls visit(id, value) for each extension of a description, as long as it answers true.
+void VisitPictureProperties(System system, PictureFlags flags, auto visit) {
+  visit('fiel', FieldsOf(flags)) && visit('pasp', PixelAspectOf(system, flags)) &&
+      visit('clap', CleanApertureOf(system)) && visit('nclc', ColourSpaceOf(system));
+}
+
 }  // namespace dv

@@ -1,0 +1,71 @@
+#include "export/apertures.h"
+#include "formats/dv/properties_export.h"
+#include "formats/movie_sources.h"
+#include "formats/root_atoms.h"
+#include "host/preferences.h"
+#include "runtime/dispatch.h"
+#include "support/exported.h"
+
+// SpitDVC: writes a movie as a DV stream.
+namespace dv {
+namespace {
+
+using namespace formats;
+using exporting::AnswerCode;
+
+ComponentResult Open(void*, Instance self) {
+  constexpr u32 kOrDefault = 0xA98A;
+  StreamExporter* const exporter = NewInstanceRecord<StreamExporter>(self);
+  if (!exporter) return kOutOfMemory;
+  u8 older = 0;
+  HostPreferenceReadNamed("SpitDVUseSoundManager", &older, 0, 0, kOrDefault);
+  exporter->soundThroughOlderConverter = older != 0;
+  return OpenChild(*exporter);
+}
+
+ComponentResult ExportMovie(StreamExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
+                            Track track, i32 start, i32 duration) {
+  MovieSources sources(*exporter, movie, track, start, duration);
+  const Bool8 shortStereo = 1;
+  if (CallComponentSetProperty(exporter->child.Get(), 'spit', 'smss', 1, &shortStereo) == kSuccess)
+    if (const Status status = sources.AddIfPresent('soun')) return status;
+  if (const Status status = sources.Add('vide')) return status;
+  exporter->movieScaling = exporting::DefaultScalingFor(exporting::ApertureModeOf(movie));
+  return sources.Write(dataRef, refType);
+}
+
+ComponentResult ExportSources(StreamExporter* exporter, Handle dataRef, FourCC refType) {
+  return WriteStream(*exporter, {dataRef, refType});
+}
+
+ComponentResult AddSource(StreamExporter* exporter, FourCC kind, i32 timeScale, i32* trackId,
+                          DataPropertyProc property, DataFetchProc fetch, void* refCon) {
+  const ComponentResult result =
+      AddDataSource(exporter, kind, timeScale, trackId, property, fetch, refCon);
+  if (result == kSuccess && kind == 'vide')
+    exporter->picturesThroughSequences = WantsSequences(*exporter);
+  return result;
+}
+
+ComponentResult ValidateMovie(Exporter* exporter, Movie movie, Track track, Bool8* valid) {
+  const ComponentResult result = ValidatePictures(exporter, movie, track, valid);
+  if (result == kSuccess && !HasCompressor('dvc ')) *valid = 0;
+  return result;
+}
+
+using Selectors = SelectorTable<
+    On<-13, SetExportProperty>, On<-12, GetExportProperty>, On<-11, GetExportPropertyInfo>,
+    Version<0x0003001E>, CanDo, On<-2, CloseExporter<StreamExporter>>, On<-1, Open>,
+    On<129, exporting::ExportToFile<Exporter>>, On<132, exporting::SetProgressProc<Exporter>>,
+    On<136, ExportMovie>, On<137, ExportSources>, On<138, AddSource>, On<139, ValidateMovie>,
+    On<140, GetRootAtoms<StreamExporter>>, On<141, SetRootAtoms<StreamExporter>>,
+    On<142, AnswerCode<'dv  '>>,
+    On<143, exporting::GetTypeName<Exporter, exporting::FileType::kDv>>, On<144, AnswerCode<0>>,
+    On<256, NewDataProcs>, On<257, DisposeDataProcs>>;
+
+}  // namespace
+}  // namespace dv
+
+EXPORTED ComponentResult SpitDVCComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return Dispatch<dv::Selectors>(block, storage);
+}

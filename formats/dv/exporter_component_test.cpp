@@ -1,0 +1,304 @@
+#include "codecs/dv/audio_decoder.h"
+#include "formats/dv/frame_reading.h"
+#include "formats/dv/stream_testing.h"
+#include "formats/import_testing.h"
+#include "host/atom_containers.h"
+#include "host/images.h"
+#include "host/owned_keelwork.h"
+#include "settings/atom_group.h"
+
+namespace dv {
+namespace {
+
+using Bytes = std::vector<u8>;
+
+// Frames that are copied, so that tests of the sound need no compressor.
+ScriptedSource Frames(const StreamKind& kind, std::size_t count) {
+  const auto height = static_cast<i16>(PictureHeight(kind.system));
+  ScriptedSource source{
+      'vide', kind.TimeScale(), {TestImageDescription(kind.CodecType(), 720, height, 24)}};
+  source.samples.assign(count, {StreamOf(kind, {}, {0}), 100});
+  return source;
+}
+
+// By our decoder; frames without packs add nothing.
+std::vector<i16> SoundIn(std::span<const u8> stream, std::size_t frameSize) {
+  std::vector<i16> sound;
+  std::array<i16, 2 * kMostAudioSamples> stereo;
+  for (; !stream.empty(); stream = stream.subspan(frameSize))
+    if (ReadSoundOfFrame(stream.first(frameSize)))
+      sound.insert(sound.end(), stereo.begin(),
+                   stereo.begin() + 2 * DecodeAudio(stream, 0, stereo)->samples);
+  return sound;
+}
+
+// A picture of 24 bits, four times as wide and as high.
+Bytes FourTimes(const Bytes& picture, std::size_t width) {
+  Bytes large(16 * picture.size());
+  for (std::size_t i = 0; i < large.size(); ++i)
+    large[i] = picture[3 * (i / (48 * width) * width + i % (12 * width) / 12) + i % 3];
+  return large;
+}
+
+class DvExporter : public ExportTest {
+ protected:
+  DvExporter() : ExportTest('dvc!') {}
+  void TearDown() override {
+    StandInSetPreference("SpitDVUseSoundManager", 0);
+    ExportTest::TearDown();
+  }
+
+  void Reopen(bool olderSound) {
+    StandInSetPreference("SpitDVUseSoundManager", olderSound);
+    ASSERT_EQ(HostComponentOpenDefaultOut('spit', 'dvc!', exporter_.Out()), kSuccess);
+  }
+  template <class Value>
+  ComponentResult Put(FourCC propertyClass, FourCC id, Value value) {
+    return CallComponentSetProperty(Exporter(), propertyClass, id, sizeof value, &value);
+  }
+  template <class Value>
+  Value Get(FourCC propertyClass, FourCC id) {
+    Value value{};
+    EXPECT_EQ(
+        CallComponentGetProperty(Exporter(), propertyClass, id, sizeof value, &value, nullptr),
+        kSuccess);
+    return value;
+  }
+  void Choose(const StreamKind& kind, f64 hertz) {
+    ASSERT_EQ(Put('vide', 'frmt', kind.Is525() ? 'ntsc' : 'pal ') | Put('soun', 'srat', hertz),
+              kSuccess);
+  }
+  OwnedMovie Imported(const std::filesystem::path& file) {
+    OwnedMovie movie = NewTestMovie();
+    const OwnedInstance importer(HostComponentOpenDefault('eat ', 'dvc!'));
+    EXPECT_EQ(CallMovieImporterFromDataRef(importer.Get(), AliasOf(file).Get(), 'alis', movie.get(),
+                                           nullptr, nullptr, 0, nullptr, 0, nullptr),
+              kSuccess);
+    return movie;
+  }
+};
+
+TEST_F(DvExporter, AnotherDecoderHearsTheSound) {
+  LibdvDecoder decoder;
+  for (const auto& [kind, hertz, frames, pairs] : {std::tuple(k525, 48000, 5, 8008),
+                                                   {k525, 44100, 15, 22072},
+                                                   {k525, 32000, 15, 16016},
+                                                   {k625, 48000, 2, 3840},
+                                                   {k625, 44100, 1, 1764},
+                                                   {k625, 32000, 2, 2560}}) {
+    SCOPED_TRACE(std::to_string(pairs) + " pairs");
+    const std::vector<i16> sound = Noise(pairs + 3000);
+    ScriptedSource pictures = Frames(kind, frames), heard = ScriptedSource::Sound(sound, 2, hertz);
+    Choose(kind, hertz);
+    ASSERT_EQ(pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) | ExportSources(), kSuccess);
+    const Bytes file = FileBytes();
+    ASSERT_EQ(file.size(), frames * kind.FrameSize());
+
+    std::size_t at = 0;
+    for (int n = 0; n < frames; ++n) {
+      const auto frame = std::span(file).subspan(n * kind.FrameSize(), kind.FrameSize());
+      const auto channels = decoder.DecodeAudio(frame);
+      for (u32 i = 0, count = 2 * ReadSoundOfFrame(frame)->samples; i < count; ++i, ++at)
+        ASSERT_NEAR(channels[i % 2][i / 2], sound[at],
+                    hertz == 32000 ? 2 + std::abs(sound[at]) / 255 : 0)
+            << at;
+    }
+    EXPECT_EQ(at, 2u * pairs);
+  }
+}
+
+TEST_F(DvExporter, NoSoundIsLostAtAChangeOfFormatOrAtItsEnd) {
+  const std::vector<i16> stereo = Noise(2000), mono = Noise(1000);
+  std::vector<i16> expected = stereo;
+  for (const i16 sample : mono) expected.insert(expected.end(), 2, sample);
+  expected.resize(2 * (1600 + 1602 + 1602));
+
+  for (const bool older : {false, true}) {
+    Reopen(older);
+    Choose(k525, 48000);
+    ScriptedSource pictures = Frames(k525, 5), heard = ScriptedSource::Sound(stereo, 2, 48000);
+    heard.descriptions.push_back(TestSoundDescription('twos', 1, 16, 48000));
+    heard.samples.push_back({BigEndianBytes(mono), 1, 2000, 1});
+    ASSERT_EQ(heard.AddTo(Exporter()) | pictures.AddTo(Exporter()), kSuccess);
+    for (int write = 0; write < 2; ++write) {
+      ASSERT_EQ(ExportSources(), kSuccess);
+      EXPECT_EQ(FileBytes().size(), 5 * 120000u);
+      EXPECT_TRUE(SoundIn(FileBytes(), 120000) == expected) << older << ", write " << write;
+    }
+    heard.samples[1].status = kReadFailed;
+    EXPECT_EQ(ExportSources(), kReadFailed);
+  }
+}
+
+TEST_F(DvExporter, AStreamComesThroughImportAndExportAsItWas) {
+  for (const StreamKind& kind : {k525, k625}) {
+    Choose(kind, 48000);
+    ScriptedSource pictures = Frames(kind, 10),
+                   heard = ScriptedSource::Sound(Noise(20000), 2, 48000);
+    for (int n = 0; n < 10; ++n) pictures.samples[n].bytes[VideoBlock(n) + 9] = 99;
+    ASSERT_EQ(pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) | ExportSources(), kSuccess);
+    const Bytes first = FileBytes();
+    EXPECT_EQ(first[9 * kind.FrameSize() + VideoBlock(9) + 9], 99);
+
+    std::filesystem::rename(file_, folder_ / "tape");
+    const OwnedMovie movie = Imported(folder_ / "tape");
+    for (int again = 0; again < 2; ++again) {
+      ASSERT_EQ(Export(movie.get()), kSuccess);
+      EXPECT_TRUE(FileBytes() == first);
+    }
+  }
+}
+
+TEST_F(DvExporter, OtherPicturesAreCompressedOnBothRoadsAndRepeated) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.width = 180, .height = 144, .count = 2, .duration = 48});
+  Choose(k625, 32000);
+  ASSERT_EQ(Put('dvc!', 'frmt', 'dvp ') | Put('dvco', '16x9', Bool8{1}), kSuccess);
+  for (const Bool8 sequences : {0, 1}) {
+    ASSERT_EQ(Set('vseq', sequences) | Export(movie.get()), kSuccess);
+    const Bytes file = FileBytes();
+    ASSERT_EQ(file.size(), 4 * 144000u);
+    EXPECT_EQ(ReadStreamKind(file).CodecType(), FourCC{'dvpp'});
+    EXPECT_TRUE(ReadStreamKind(file).picture.wide);
+    EXPECT_FALSE(ReadSoundOfFrame(file));
+    const OwnedMovie written = Imported(file_);
+    for (const i32 frame : {1, 2})
+      EXPECT_LT(MeanDifference(PixelsShownAt(written.get(), 24 * frame),
+                               FourTimes(::TestPicture(180, 144, frame / 2), 180)),
+                4);
+  }
+  ASSERT_EQ(Export(movie.get(), nullptr, 0, 72), kSuccess);
+  EXPECT_EQ(FileBytes().size(), 3 * 144000u);
+}
+
+TEST_F(DvExporter, PicturesOfAnotherShapeAreFittedOnlyOnRequest) {
+  for (const auto& [scaling, horizontal, copied] : {std::tuple("\0\0\0\0", 40u, true),
+                                                    {"lett", 10, true},
+                                                    {"lett", 0, true},
+                                                    {"lett", 40, false}}) {
+    ScriptedSource pictures = Frames(k525, 1);
+    const OwnedHandle description = NewHandle(pictures.descriptions[0]);
+    const u32 aspect[2] = {horizontal, horizontal == 10 ? 11u : 33u};
+    if (horizontal != 0) HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', 8, aspect);
+    const std::span<const u8> described = HandleBytes(description.Get());
+    pictures.descriptions[0].assign(described.begin(), described.end());
+    SetAtom(0, 'scam', {scaling, scaling + 4});
+    ASSERT_EQ(pictures.AddTo(Exporter()) | ExportSources(), kSuccess);
+    EXPECT_EQ(FileBytes() == pictures.samples[0].bytes, copied) << horizontal;
+  }
+}
+
+TEST_F(DvExporter, FramesOfTwoChannelsAreCopiedThoughNoneCanBeMade) {
+  EXPECT_EQ(Put('dvc!', 'frmt', 'dvp5'), kBadParameter);
+  SetAtom(0, 'dvcf', {'d', 'v', 'p', '5'});
+  Choose(k525, 48000);
+  const std::vector<i16> sound = Noise(3202);
+  ScriptedSource pictures = Frames({kProfessional50, System::k525x60, {}}, 2);
+  ScriptedSource heard = ScriptedSource::Sound(sound, 2, 48000);
+  ASSERT_EQ(pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) | ExportSources(), kSuccess);
+  EXPECT_TRUE(SoundIn(FileBytes(), 240000) == sound);
+}
+
+TEST_F(DvExporter, WhatCannotBeWrittenIsRefused) {
+  std::ofstream(file_) << "old";
+  ScriptedSource pictures = Frames(k525, 3), heard = ScriptedSource::Sound(Noise(10));
+  ASSERT_EQ(heard.AddTo(Exporter()), kSuccess);
+  EXPECT_EQ(ExportSources(), kBadParameter) << "no pictures";
+  ASSERT_EQ(pictures.AddTo(Exporter()) | Put('soun', 'srat', 22050.0), kSuccess);
+  EXPECT_EQ(ExportSources(), -1);
+  EXPECT_EQ(FileBytes().size(), 3u);
+
+  Choose(k525, 44100);
+  pictures.samples[1].bytes.pop_back();
+  EXPECT_EQ(ExportSources(), kDamagedData);
+  EXPECT_EQ(FileBytes().size(), 120000u);
+}
+
+TEST_F(DvExporter, TellsItsProgressAndCanBeStopped) {
+  ScriptedSource pictures = Frames(k525, 4);
+  ProgressLog log;
+  CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &log);
+  ASSERT_EQ(pictures.TellDuration().AddTo(Exporter()) | ExportSources(), kSuccess);
+  log.ExpectOneRun();
+  EXPECT_EQ(log.reports[3].done, 0x8000);
+  log = {.reports = {}, .refusedUpdate = 2};
+  EXPECT_EQ(ExportSources(), kCancelled);
+  log.ExpectOneRun();
+}
+
+TEST_F(DvExporter, LackOfMemoryOrRoomIsTold) {
+  ScriptedSource pictures = ScriptedSource::Pictures({.count = 1, .duration = 20});
+  ScriptedSource heard = ScriptedSource::Sound(Noise(2000));
+  ASSERT_EQ(pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) | ExportSources(), kSuccess);
+  const Bytes whole = FileBytes();
+  const auto run = [&] {
+    const auto status = static_cast<Status>(ExportSources());
+    EXPECT_TRUE(status != kSuccess || FileBytes() == whole);
+    return status;
+  };
+  FailEachAllocation(run);
+  FailEachWrite(run);
+}
+
+TEST_F(DvExporter, SettingsAreSetAsPropertiesAndStoredAsAtoms) {
+  EXPECT_EQ(Get<FourCC>('vide', 'frmt'), FourCC{'ntsc'});
+  EXPECT_EQ(Get<f64>('soun', 'srat'), 32000);
+  for (const f64 hertz : {-1.0, 65536.0, std::nan("")})
+    EXPECT_EQ(Put('soun', 'srat', hertz), kBadParameter);
+  EXPECT_EQ(Put('vide', 'frmt', 'seca'), kBadParameter);
+  EXPECT_EQ(Put('dvc!', 'lock', u32{1}), kValueTooLarge);
+  EXPECT_EQ(Put('dvco', 'lock', Bool8{1}), kPropertyUnknown);
+  EXPECT_EQ(Set('smec', Bool8{0}), kPropertyNotSettable);
+  SwitchOn('vcom');
+  EXPECT_EQ(Get<Bool8>('spit', 'vcom') + Get<Bool8>('spit', 'smec'), 2);
+
+  Choose(k625, 48000);
+  ASSERT_EQ(Put('dvc!', 'frmt', 'dvp ') | Put('dvco', 'prog', Bool8{1}), kSuccess);
+  OwnedHandle lockAlone;
+  HostAtomContainerCreate(lockAlone.Out());
+  HostAtomAddChild(lockAlone.Get(), 0, 'lock', 1, 0, 1, "\1");
+  ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), lockAlone.Get()), kSuccess);
+
+  const OwnedHandle atoms = SettingsAtoms();
+  Atom atom = 0;
+  for (const auto& [type, bytes] : {std::pair('dvcv', Bytes{0}),
+                                    {'lock', {1}},
+                                    {'dvcf', {'d', 'v', 'p', ' '}},
+                                    {'ssrt', {0xBB, 0x80, 0, 0}},
+                                    {'prog', {1}},
+                                    {'16x9', {0}},
+                                    {'scam', Bytes(4)}}) {
+    HostAtomQuery200(atoms.Get(), 0, atom, &atom);
+    EXPECT_EQ(atom, HostAtomChildWithId(atoms.Get(), 0, type, 1));
+    EXPECT_EQ(settings::AtomBytes(atoms.Get(), atom), bytes);
+  }
+  HostAtomAddChild(lockAlone.Get(), 0, 'ssrt', 1, 0, 1, "\1");
+  EXPECT_NE(CallMovieExporterSetSettings(Exporter(), lockAlone.Get()), kSuccess);
+}
+
+TEST_F(DvExporter, AnswersForAMovieAndForItself) {
+  const OwnedMovie movie = NewTestMovie();
+  AddSoundTrack(movie.get(), Noise(100));
+  Bool8 valid = 1;
+  EXPECT_EQ(CallMovieExporterValidate(Exporter(), movie.get(), nullptr, &valid) | valid, 0);
+  AddPictureTrack(movie.get());
+  EXPECT_EQ(CallMovieExporterValidate(Exporter(), movie.get(), nullptr, &valid) | valid, 1);
+
+  i32 width = 0;
+  EXPECT_EQ(CallComponentGetProperty(Exporter(), 'spit', 'derw', 4, &width, nullptr),
+            kPropertyNotReady);
+  ASSERT_EQ(Set('pfsm', movie.get()), kSuccess);
+  Choose(k625, 32000);
+  EXPECT_EQ(Get<i32>('spit', 'derw'), 720);
+  EXPECT_EQ(Get<i32>('spit', 'derh'), 576);
+  EXPECT_EQ(Get<i32>('spit', 'dedw'), 768);
+  ASSERT_EQ(Put('dvco', '16x9', Bool8{1}), kSuccess);
+  EXPECT_EQ(Get<i32>('spit', 'dedw'), 1024);
+
+  const OwnedKW<KWArray> all(Get<KWArray>('intf', 'iall')), again(Get<KWArray>('intf', 'iprp'));
+  EXPECT_EQ(KWArrayCount(all.get()), 21);
+  EXPECT_EQ(all, again);
+}
+
+}  // namespace
+}  // namespace dv

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "formats/dv/stream_kind.h"
+
+// What a frame tells of its stream. The bytes begin with the frame and may end anywhere: packs that
+// are cut off count as absent.
+namespace dv {
+
+// So much of a stream is searched for its first frame, and holds all packs that are looked at.
+inline constexpr std::size_t kSearchedBytes = 131072;
+
+// The first place at which blocks follow each other as at the beginning of a frame.
+std::optional<std::size_t> FindFrame(std::span<const u8> data);
+
+StreamKind ReadStreamKind(std::span<const u8> frame);
+
+struct SoundOfFrame {
+  SoundKind kind;
+  System system;  // as the sound's own pack has it
+  u32 samples;
+};
+std::optional<SoundOfFrame> ReadSoundOfFrame(std::span<const u8> frame);
+
+struct Recording {
+  static constexpr u16 kUnknown = 0xFFFF;
+
+  bool hasDate = false, hasTime = false;
+  u16 year = kUnknown, month = kUnknown, day = kUnknown;
+  u16 hour = kUnknown, minute = kUnknown, second = kUnknown;
+};
+Recording ReadRecording(std::span<const u8> frame);
+
+}  // namespace dv

@@ -1,0 +1,151 @@
+#include "formats/dv/stream_testing.h"
+#include "formats/import_testing.h"
+#include "host/images.h"
+
+namespace dv {
+namespace {
+
+using enum AudioRate;
+
+class DvImporter : public ImportTest {
+ protected:
+  DvImporter() : ImportTest('dvc!') {}
+
+  Track TrackAt(i32 index) const { return HostMovieGetTrackAt(movie_.get(), index); }
+  std::vector<u32> Durations(i32 track) const {
+    std::vector<u32> durations;
+    for (const TestSamples& sample : SamplesOf(TrackAt(track)))
+      durations.push_back(sample.duration);
+    return durations;
+  }
+  template <class Value>
+  ComponentResult Get(FourCC id, Value& value) {
+    return CallComponentGetProperty(Importer(), 'eat ', id, sizeof value, &value, nullptr);
+  }
+};
+
+TEST_F(DvImporter, PointsAtTheWholeFramesBehindWhatComesFirst) {
+  const StreamKind wide{kConsumer, System::k525x60, {.progressive = false, .wide = true}};
+  const std::vector<u8> frames = StreamOf(wide, {k48000, false}, std::vector<u32>(8, 1601));
+  std::vector<u8> file(1000);
+  file.insert(file.end(), frames.begin(), frames.end() - 60000);
+  PutFile(file);
+  ASSERT_EQ(Import(0, 600), kSuccess);
+
+  EXPECT_EQ(outcome_.track, TrackAt(1));
+  EXPECT_EQ(outcome_.addedDuration, 700);
+  EXPECT_EQ(outcome_.flags, kImportAddedTrack);
+  EXPECT_EQ(HostTimeScale(movie_.get()), 2997);
+  for (const i32 track : {1, 2}) {
+    EXPECT_EQ(HostTrackGetOffset(TrackAt(track)), 2997) << "one second";
+    EXPECT_TRUE(std::ranges::equal(SamplesOf(TrackAt(track))[6].bytes,
+                                   std::span(frames).subspan(6 * 120000, 120000)));
+  }
+  EXPECT_EQ(Durations(1), std::vector<u32>(7, 100));
+  EXPECT_EQ(Durations(2), (std::vector<u32>{1600, 1602, 1602, 1602, 1602, 1600, 1602}));
+
+  std::array<u32, 2> aspect{};
+  HostImageDescGetProperty(NewHandle(SampleDescriptionOf(TrackAt(1))).Get(), 'idsc', 'pasp',
+                           sizeof aspect, &aspect, nullptr);
+  EXPECT_EQ(aspect, (std::array<u32, 2>{40, 33}));
+}
+
+TEST_F(DvImporter, FollowsTheCadenceOfLockedSound) {
+  const struct {
+    std::vector<u32> held, durations;
+    u32 first;
+  } cases[] = {
+      {{1602, 1602, 1602, 1602, 1600, 1602, 1602, 1602, 1602, 0},
+       {1602, 1602, 1602, 1602, 1600, 1602, 1602, 1602, 1602, 1600},
+       1},
+      {{1602, 1600, 1602}, {1602, 1600, 1602}, 0},
+      {{1602, 0, 1602}, {1600, 1602, 1602}, 0},
+      {std::vector<u32>(5, 1601), {1600, 1602, 1602, 1602, 1602}, 0},
+  };
+  for (const auto& given : cases) {
+    movie_ = NewTestMovie();
+    PutFile(StreamOf(k525, {k48000, true}, given.held));
+    ASSERT_EQ(Import(), kSuccess);
+    EXPECT_EQ(Durations(2), given.durations);
+    u32 first = 9;
+    EXPECT_EQ(Get('fidx', first), kSuccess);
+    EXPECT_EQ(first, given.first);
+  }
+  std::array<u32, 5> cycle{};
+  Bool8 locked = 0, is525 = 0;
+  EXPECT_EQ(Get('dvst', cycle) | Get('lock', locked) | Get('ntsc', is525), kSuccess);
+  EXPECT_TRUE(cycle[0] == 1600 && cycle[4] == 1602 && locked && is525);
+  EXPECT_EQ(Get('dvst', locked), kPropertySizeWrong);
+  EXPECT_EQ(Get('none', locked), kPropertyUnknown);
+
+  movie_ = NewTestMovie();
+  PutFile(StreamOf(k625, {}, {0, 0}));
+  ASSERT_EQ(Import(), kSuccess);
+  EXPECT_EQ(TrackCount(), 1);
+  EXPECT_EQ(outcome_.addedDuration, 48);
+  EXPECT_EQ(Get('lock', locked), kPropertyNotReady);
+}
+
+TEST_F(DvImporter, KeepsToOffsetAndLimit) {
+  PutFile(StreamOf(k525, {k32000, true}, {1066, 1068, 1068}));
+  StandInDataHandlersLack(CallDataHandlerRead64.selector);
+  for (const auto& [offset, limit, status, duration] : {std::tuple(1u, 0u, kSuccess, 200),
+                                                        {0, 240000, kSuccess, 200},
+                                                        {0, 9999999, kSuccess, 300},
+                                                        {0, 500, kSuccess, 0},
+                                                        {1, 120000, kEndOfData, 0},
+                                                        {120000, 100, kEndOfData, 0},
+                                                        {359950, 0, kEndOfData, 0},
+                                                        {360001, 0, kEndOfData, 0}}) {
+    ASSERT_EQ(CallMovieImporterSetExtent(Importer(), offset, limit), kSuccess);
+    EXPECT_EQ(Import(), status) << offset << " to " << limit;
+    EXPECT_EQ(outcome_.addedDuration, duration) << offset << " to " << limit;
+  }
+}
+
+TEST_F(DvImporter, StoresWhenTheTapeWasRecorded) {
+  using Pack = std::vector<u8>;
+  const Pack date{0x62, 0xFF, 0xF1, 0xF2, 0x99}, time{0x63, 0xFF, 0x87, 0xD9, 0xE3};
+  const struct {
+    std::vector<std::pair<std::size_t, Pack>> packs;
+    std::string text;
+  } cases[] = {
+      {{{SubcodeBlock(1) + 14, date}, {SubcodeBlock(1) + 46, time}}, "1999-12-31 23:59:07"},
+      {{{SubcodeBlock(0) + 6, date}, {VauxBlock(2) + 73, {0x62, 0xFF, 0x09, 0x02, 0x05}}},
+       "2005-02-09"},
+      {{{VauxBlock(0) + 3, date}, {VauxBlock(0) + 8, {0x63, 0xFF, 0xFF, 0xFF, 0xFF}}},
+       "1999-12-31 00:00:00"},
+      {{{VauxBlock(1) + 3, time}}, "23:59:07"},
+      {{}, ""},
+  };
+  for (const auto& given : cases) {
+    std::vector<u8> frame = FrameWithoutSound(System::k525x60);
+    for (const auto& [at, pack] : given.packs) std::ranges::copy(pack, &frame[at]);
+    movie_ = NewTestMovie();
+    PutFile(frame);
+    ASSERT_EQ(Import(), kSuccess);
+    const OwnedHandle item = NewHandle(std::vector<u8>(4));  // length and language, then the text
+    HostUserDataGetItem(HostMovieGetUserData(movie_.get()), item.Get(), 0xA9646179, 1);
+    const std::span<const u8> text = HandleBytes(item.Get()).subspan(4);
+    EXPECT_EQ(std::string(text.begin(), text.end()), given.text);
+  }
+}
+
+TEST_F(DvImporter, AFailureLeavesNoTrack) {
+  EXPECT_EQ(Import(), kFileNotFound);
+  PutFile(StreamOf(k525, {k48000, true}, {1600, 1602}));
+  EXPECT_EQ(Import(kImportIntoTarget), kBadParameter);
+  EXPECT_EQ(TrackCount(), 0);
+  FailEachAllocation([&] {
+    const Status status = Import();
+    EXPECT_EQ(TrackCount(), status == kSuccess ? 2 : 0);
+    while (TrackCount() > 0) HostMovieRemoveTrack(TrackAt(1));
+    return status;
+  });
+
+  OwnedHandle types;
+  EXPECT_EQ(CallMovieImporterGetMimeTypes(Importer(), types.Out()), kSuccess);
+}
+
+}  // namespace
+}  // namespace dv

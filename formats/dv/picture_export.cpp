@@ -1,0 +1,218 @@
+#include "formats/dv/picture_export.h"
+
+#include "codecs/dv/picture_properties.h"
+#include "export/times.h"
+#include "export/video/session_options.h"
+#include "formats/decoded_picture.h"
+#include "host/component_calls.h"
+#include "host/handle_bytes.h"
+#include "host/image_codec_calls.h"
+#include "host/owned_instance.h"
+#include "support/no_throw.h"
+
+namespace dv {
+namespace {
+
+using Bytes = std::span<const u8>;
+
+class CopyRoad final : public PictureRoad {
+  Status Make(Bytes sample, std::vector<u8>& picture) override {
+    picture.assign(sample.begin(), sample.end());
+    return kSuccess;
+  }
+};
+
+// Both sessions call back before they return, so a frame is through when Make is.
+class SessionRoad final : public PictureRoad {
+ public:
+  SessionRoad(const StreamKind& kind, FourCC scaling) : kind_(kind), scaling_(scaling) {}
+
+ private:
+  Status Begin(ImageDescHandle description, Bytes) override {
+    description_.Reset(HostHandleDuplicateChecked(description));
+    if (!description_) return kOutOfMemory;
+    const Status status = BeginEncoder();
+    return status ? status : BeginDecoder();
+  }
+
+  Status BeginEncoder() {
+    constexpr i32 kAnyTimeScale = 600;
+    const OwnedHandle settings = NewHandle({});
+    if (const Status status = GetCompressorSettings(kind_, settings.Get())) return status;
+    exporting::OwnedCompressionOptions options;
+    if (const Status status = HostCompressionOptionsNew(nullptr, options.Out())) return status;
+    const auto set = [&](FourCC id, auto value) {
+      return HostCompressionOptionsSetProperty(options.Get(), 'icso', id, sizeof value, &value);
+    };
+    if (const Status status = set('cost', settings.Get())) return status;
+    if (const Status status = set('scam', scaling_)) return status;
+
+    const EncodedFrameCallback callback{Encoded, this, nullptr};
+    return HostCompressionSessionNew(nullptr, kPictureWidth, PictureHeight(kind_.system),
+                                     kind_.CodecType(), kAnyTimeScale, options.Get(), nullptr,
+                                     &callback, encoder_.Out());
+  }
+
+  Status BeginDecoder() {
+    constexpr u32 kHighestAccuracy = 1023;
+    OwnedKW<KWDictionary> attributes;
+    if (const Status status = exporting::CopyBufferAttributes(encoder_.Get(), attributes))
+      return status;
+    exporting::OwnedDecompressionOptions options;
+    if (const Status status = HostDecompressionOptionsNew(nullptr, options.Out())) return status;
+    if (const Status status = HostDecompressionOptionsSetProperty(
+            options.Get(), 'idso', 'acur', sizeof kHighestAccuracy, &kHighestAccuracy))
+      return status;
+    const DecodedFrameCallback callback{Decoded, this};
+    return HostDecompressionSessionNew(nullptr, description_.Get(), attributes.get(), options.Get(),
+                                       &callback, decoder_.Out());
+  }
+
+  Status Make(Bytes sample, std::vector<u8>& picture) override {
+    const u32 size = static_cast<u32>(sample.size());
+    picture.clear();
+    picture_ = &picture;
+    if (!isCompressed_) {
+      Owned<PixelBuffer, HostPixelBufferRelease> pixels;
+      const Status status = HostPixelBufferNew(nullptr, description_.Get(), sample.data(), size, 0,
+                                               nullptr, nullptr, nullptr, pixels.Out());
+      if (status == kOutOfMemory) return status;
+      if (status == kSuccess) return Encode(pixels.Get(), 0, 0, 0);
+      isCompressed_ = true;
+    }
+    const Status status = HostDecompressionSessionDecodeFrame(decoder_.Get(), sample.data(), size,
+                                                              nullptr, nullptr, nullptr);
+    return status ? status : failure_;
+  }
+
+  Status Encode(PixelBuffer pixels, i64 time, i64 duration, u32 validTimes) {
+    Status status = HostCompressionSessionEncodeFrame(encoder_.Get(), pixels, time, duration,
+                                                      validTimes, nullptr, nullptr, nullptr);
+    if (status == kSuccess) status = HostCompressionSessionFrameTimes(encoder_.Get(), 1, 0, 0, 0);
+    return status ? status : failure_;
+  }
+
+  static void Decoded(void* refCon, Status status, u32 flags, PixelBuffer pixels, i64 time,
+                      i64 duration, u32 validTimes, void*) {
+    auto& road = *static_cast<SessionRoad*>(refCon);
+    if (status == kSuccess && (flags & DecodedFrameCallback::kHasBuffer) && pixels)
+      status = road.Encode(pixels, time, duration, validTimes);
+    if (status != kSuccess) road.failure_ = status;
+  }
+
+  static Status Encoded(void* refCon, CompressionSession, Status status, EncodedFrame frame) {
+    auto& road = *static_cast<SessionRoad*>(refCon);
+    return road.failure_ = status ? status : WithoutThrowing([&] {
+             const auto* const data = static_cast<const u8*>(HostEncodedFrameData(frame));
+             road.picture_->assign(data, data + HostEncodedFrameSize(frame));
+             return kSuccess;
+           });
+  }
+
+  const StreamKind kind_;
+  const FourCC scaling_;
+  OwnedHandle description_;
+  bool isCompressed_ = false;  // until that shows, samples are taken for pixels
+  std::vector<u8>* picture_ = nullptr;
+  Status failure_ = kSuccess;  // in a callback
+  Owned<CompressionSession, HostCompressionSessionRelease> encoder_;
+  Owned<DecompressionSession, HostDecompressionSessionRelease> decoder_;
+};
+
+// Stretches every picture over the whole frame.
+class SequenceRoad final : public PictureRoad {
+ public:
+  explicit SequenceRoad(const StreamKind& kind)
+      : codecType_(kind.CodecType()),
+        size_{kPictureWidth, static_cast<i16>(PictureHeight(kind.system))} {}
+
+ private:
+  Status Begin(ImageDescHandle description, Bytes firstSample) override {
+    constexpr i16 kDepth = 32;
+    constexpr u32 kHighQuality = 0x300;
+    if (const Status status = decoded_.Begin(description, firstSample, size_)) return status;
+    const Rect bounds = size_.Bounds();
+    if (const Status status = HostImageMaxCompressionSize(decoded_.Pixels(), &bounds, kDepth,
+                                                          kHighQuality, codecType_, 0, &largest_))
+      return status;
+    description_ = NewHandle(std::array<u8, sizeof(ImageFormatDesc)>{});
+    return HostSequenceCompressBegin(encoder_.Out(), decoded_.Pixels(), nullptr, &bounds, nullptr,
+                                     kDepth, codecType_, 0, kHighQuality, 0, 0, nullptr, 0,
+                                     description_.Get());
+  }
+
+  Status Make(Bytes sample, std::vector<u8>& picture) override {
+    if (const Status status = decoded_.Decode(sample)) return status;
+    const Rect bounds = size_.Bounds();
+    u32 size = 0;
+    picture.resize(largest_);
+    const Status status = HostSequenceCompressFrame(encoder_.Get(), decoded_.Pixels(), &bounds, 0,
+                                                    picture.data(), &size, nullptr, nullptr);
+    picture.resize(size);
+    return status;
+  }
+
+  const FourCC codecType_;
+  const formats::OutputSize size_;
+  formats::DecodedPicture decoded_;
+  u32 largest_ = 0;
+  OwnedHandle description_;
+  Owned<ImageSequence, HostSequenceEnd> encoder_;
+};
+
+}  // namespace
+
+Status GetCompressorSettings(const StreamKind& kind, Handle settings) {
+  OwnedInstance compressor;
+  if (const Status status = HostComponentOpenDefaultOut('imco', kind.CodecType(), compressor.Out()))
+    return status;
+  const auto set = [&](FourCC id, Bool8 on) {
+    return static_cast<Status>(CallComponentSetProperty(compressor.Get(), 'dvco', id, 1, &on));
+  };
+  if (const Status status = set('prog', kind.picture.progressive)) return status;
+  if (const Status status = set('16x9', kind.picture.wide)) return status;
+  return static_cast<Status>(CallImageCodecGetSettings(compressor.Get(), settings));
+}
+
+PictureExport::PictureExport(const formats::DataSource& source, const Choices& choices)
+    : reader_(source),
+      choices_(choices),
+      end_(formats::DurationOf(source, source.timeScale).value_or(INT64_MAX)) {}
+
+Status PictureExport::MoveTo(i64 streamTime) {
+  constexpr i32 kFineScale = 600;  // from here on, one unit is a mere error of rounding
+  const i32 scale = reader_.Source().timeScale;
+  const i64 time = exporting::Rescaled(streamTime, choices_.kind.TimeScale(), scale);
+  if (shownUntil_ > time + (scale >= kFineScale)) return kSuccess;
+
+  if (const Status status = reader_.Fetch(time)) return status;
+  if (reader_.DescriptionIsNew())
+    if (const Status status = ChooseRoad()) return status;
+  // A part of a movie may end in the middle of a long picture.
+  shownUntil_ = std::min(i64{reader_.Sample().actualTime} + reader_.Sample().sampleDuration, end_);
+  return road_->Make(reader_.Data(), picture_);
+}
+
+// Pictures of another shape are fitted into the frame only for those who asked for that.
+bool PictureExport::CanBeCopied(ImageDescHandle description) const {
+  if (DescriptionOf(description).codecType != choices_.kind.CodecType()) return false;
+  if (choices_.scaling != 'lett' && choices_.scaling != 'trim') return true;
+  const PixelAspect wanted = PixelAspectOf(choices_.kind.system, choices_.kind.picture);
+  PixelAspect own{};
+  return HostImageDescGetProperty(description, 'idsc', 'pasp', sizeof own, &own, nullptr) !=
+             kSuccess ||
+         (own.horizontal == wanted.horizontal && own.vertical == wanted.vertical);
+}
+
+Status PictureExport::ChooseRoad() {
+  if (CanBeCopied(reader_.Description()))
+    road_ = std::make_unique<CopyRoad>();
+  else if (choices_.throughSequences)
+    road_ = std::make_unique<SequenceRoad>(choices_.kind);
+  else
+    road_ = std::make_unique<SessionRoad>(
+        choices_.kind, choices_.scaling != 0 ? choices_.scaling : choices_.usualScaling);
+  return road_->Begin(reader_.Description(), reader_.Data());
+}
+
+}  // namespace dv

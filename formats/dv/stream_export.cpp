@@ -1,0 +1,65 @@
+#include "formats/dv/stream_export.h"
+
+#include "formats/dv/picture_export.h"
+#include "formats/dv/sound_export.h"
+#include "formats/output_file.h"
+#include "formats/write_progress.h"
+
+namespace dv {
+namespace {
+
+using formats::DataSource;
+
+constexpr Status kRateUnsupported = -1;
+
+// Nothing unless all sources say how long they are.
+std::optional<i64> LongestDuration(const DataSource& video, const std::optional<DataSource>& sound,
+                                   i32 timeScale) {
+  const std::optional<i64> ofVideo = formats::DurationOf(video, timeScale);
+  const std::optional<i64> ofSound = sound ? formats::DurationOf(*sound, timeScale) : 0;
+  return ofVideo && ofSound ? std::max(ofVideo, ofSound) : std::nullopt;
+}
+
+Status WriteFrames(const StreamKind& kind, PictureExport& pictures,
+                   std::optional<SoundExport>& sound, formats::OutputFile& file,
+                   const formats::WriteProgress& progress) {
+  for (i64 frame = 0;; ++frame) {
+    const i64 time = frame * StreamKind::kFrameDuration;
+    if (const Status status = pictures.MoveTo(time))
+      return status == kEndOfData ? kSuccess : status;
+    FrameSound samples{};
+    if (const Status status = sound ? sound->Next(samples) : kSuccess) return status;
+    if (!FinishFrame(pictures.Picture(), kind, samples)) return kDamagedData;
+    const i64 offset = frame * static_cast<i64>(kind.FrameSize());
+    if (const Status status = file.WriteAt(offset, pictures.Picture())) return status;
+    if (const Status status = progress.Report(time)) return status;
+  }
+}
+
+}  // namespace
+
+Status WriteStream(const StreamExporter& exporter, exporting::DataRef destination) {
+  const std::optional<DataSource> videoSource = exporter.sources.Newest('vide');
+  const std::optional<DataSource> soundSource = exporter.sources.Newest('soun');
+  if (!destination.handle || destination.type == 0 || !videoSource) return kBadParameter;
+
+  const ExportSettings& settings = exporter.settings;
+  const StreamKind kind = settings.Stream();
+  PictureExport pictures(*videoSource, {kind, settings.scaling, exporter.movieScaling,
+                                        exporter.picturesThroughSequences});
+  std::optional<SoundExport> sound;
+  if (soundSource) {
+    if (!settings.Sound()) return kRateUnsupported;
+    sound.emplace(*soundSource, *settings.Sound(), kind.system,
+                  exporter.soundThroughOlderConverter);
+  }
+
+  formats::OutputFile file;
+  if (const Status status = file.Create(destination, kStreamFileType)) return status;
+  const formats::WriteProgress progress(
+      exporter.progress, LongestDuration(*videoSource, soundSource, kind.TimeScale()));
+  const Status status = WriteFrames(kind, pictures, sound, file, progress);
+  return status ? status : file.Close();
+}
+
+}  // namespace dv

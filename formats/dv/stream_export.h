@@ -1,0 +1,23 @@
+#pragma once
+
+#include "export/data_file.h"
+#include "formats/dv/export_settings.h"
+#include "formats/exporter.h"
+#include "host/owned_keelwork.h"
+
+namespace dv {
+
+// The record of a SpitDVC instance.
+struct StreamExporter : formats::Exporter {
+  ExportSettings settings;
+  FourCC movieScaling = 0;                // what suits the movie that was exported last
+  bool picturesThroughSequences = false;  // the property 'vseq' when the video source was added
+  bool soundThroughOlderConverter = false;
+  OwnedKW<KWObject> propertyList;  // made when it is first asked for
+};
+
+// Writes the file from the exporter's newest video source and, if it has one, sound source. The
+// stream ends with the pictures.
+Status WriteStream(const StreamExporter& exporter, exporting::DataRef file);
+
+}  // namespace dv

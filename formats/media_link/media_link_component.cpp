@@ -1,0 +1,92 @@
+#include "export/exporter_selectors.h"
+#include "formats/media_link/link_text.h"
+#include "formats/media_link/settings_export.h"
+#include "formats/root_atoms.h"
+#include "host/data_handler_calls.h"
+#include "host/owned_instance.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
+#include "support/exported.h"
+
+// SpitEmbed: writes a media link that points at the movie, whose samples it never reads.
+namespace media_link {
+namespace {
+
+struct LinkExporter {
+  Instance self;
+  LinkSettings settings;
+  bool hasSettings;  // of the first movie or of a container; they serve every later movie
+};
+
+ComponentResult Open(void*, Instance self) {
+  return NewInstanceRecord<LinkExporter>(self) ? kSuccess : kOutOfMemory;
+}
+
+ComponentResult Close(LinkExporter* exporter, Instance) { return FreeInstanceRecord(exporter); }
+
+Status SetFileType(const FileSpec* file) {
+  FileTypeInfo info{};
+  if (const Status status = HostFileGetTypeInfo(file, &info)) return status;
+  info = {'lmlk', 'VWER'};
+  return HostFileSetTypeInfo(file, &info);
+}
+
+Status WriteText(const FileSpec* file, const std::string& text) {
+  constexpr i8 kToWrite = 3;
+  i16 opened = 0;
+  if (const Status status = HostFileOpen(file, kToWrite, &opened)) return status;
+  u32 count = static_cast<u32>(text.size());
+  const Status written = HostFileWrite(opened, &count, text.data());
+  const Status closed = HostFileClose(opened);
+  return written ? written : closed;
+}
+
+ComponentResult ExportToFile(LinkExporter* exporter, const FileSpec* file, Movie movie, Track, i32,
+                             i32) {
+  LinkSettings link = exporter->hasSettings ? exporter->settings : PlaybackOf(movie);
+  if (link.url.empty())
+    if (const Status status = TakeLocation(movie, link)) return status;
+  if (link.url.empty()) return kNoMovie;
+  if (!exporter->hasSettings) exporter->settings = link;
+  exporter->hasSettings = true;
+
+  const Status status = SetFileType(file);
+  return status ? status : WriteText(file, LinkText(link));
+}
+
+Status FindFile(Handle dataRef, FourCC refType, FileSpec& file) {
+  if (refType == 'alis') return HostAliasResolve(dataRef, &file);
+  OwnedInstance handler;
+  OwnedHandle alias;
+  if (const Status status = HostGraphicsOpenFor(dataRef, refType, kDataRead, handler.Out()))
+    return status;
+  if (const Status status = CallDataHandlerSetDataRef(handler.Get(), dataRef)) return status;
+  if (const Status status = CallDataHandlerGetDataRefAs(handler.Get(), 'alis', alias.Out()))
+    return status;
+  return HostAliasResolve(alias.Get(), &file);
+}
+
+ComponentResult ExportToDataRef(LinkExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
+                                Track track, i32 start, i32 duration) {
+  FileSpec file;
+  if (const Status status = FindFile(dataRef, refType, file)) return status;
+  return ExportToFile(exporter, &file, movie, track, start, duration);
+}
+
+ComponentResult SetSettings(LinkExporter* exporter, AtomContainer container) {
+  const ComponentResult result = formats::SetRootAtoms(exporter, container);
+  if (result == kSuccess) exporter->hasSettings = true;
+  return result;
+}
+
+using Selectors =
+    SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00010009>, On<129, ExportToFile>,
+                  On<136, ExportToDataRef>, On<140, formats::GetRootAtoms<LinkExporter>>,
+                  On<141, SetSettings>, On<142, exporting::AnswerCode<'lml '>>>;
+
+}  // namespace
+}  // namespace media_link
+
+EXPORTED ComponentResult SpitEmbedComponentDispatch(ComponentParamBlock* block, void* storage) {
+  return Dispatch<media_link::Selectors>(block, storage);
+}

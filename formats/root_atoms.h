@@ -1,0 +1,84 @@
+#pragma once
+
+#include <string>
+
+#include "formats/number_atoms.h"
+#include "host/owned_handle.h"
+#include "settings/atom_group.h"
+
+// Settings that are stored as one atom each under the root of a container: a flag as a byte, a
+// number big-endian, a text as its bytes, or not at all when it is empty. Their type has a function
+// VisitAtoms(settings, visit), which calls visit(atom type, member) for each.
+namespace formats {
+
+class RootAtomWriter {
+ public:
+  explicit RootAtomWriter(AtomContainer container) : container_(container) {}
+
+  void operator()(FourCC type, bool flag) { (*this)(type, u8{flag}); }
+  void operator()(FourCC type, std::integral auto number) {
+    if (status_ == kSuccess) status_ = AddNumberAtom(container_, kNoGroup, type, number);
+  }
+  void operator()(FourCC type, const std::string& text) {
+    if (status_ != kSuccess || text.empty()) return;
+    status_ =
+        HostAtomAddChild(container_, 0, type, 1, 0, static_cast<u32>(text.size()), text.data());
+  }
+
+  Status Result() const { return status_; }
+
+ private:
+  const AtomContainer container_;
+  Status status_ = kSuccess;
+};
+
+// Without its atom a flag or number stays as it is. Nothing is read behind one that is too short.
+class RootAtomReader {
+ public:
+  explicit RootAtomReader(AtomContainer container) : container_(container) {}
+
+  void operator()(FourCC type, bool& flag) {
+    u8 byte = flag;
+    (*this)(type, byte);
+    flag = byte != 0;
+  }
+  void operator()(FourCC type, std::integral auto& number) {
+    if (status_ == kSuccess) status_ = ReadNumberAtom(container_, kNoGroup, type, number);
+  }
+  void operator()(FourCC type, std::string& text) {
+    if (status_ != kSuccess) return;
+    const Atom atom = HostAtomNthChildOfType(container_, 0, type, 1);
+    const std::vector<u8> bytes = atom ? settings::AtomBytes(container_, atom) : std::vector<u8>();
+    text.assign(bytes.begin(), bytes.end());
+  }
+
+  Status Result() const { return status_; }
+
+ private:
+  const AtomContainer container_;
+  Status status_ = kSuccess;
+};
+
+// Selector 140, for a record with a member `settings`.
+template <class Record>
+ComponentResult GetRootAtoms(Record* exporter, AtomContainer* container) {
+  if (!container) return kBadParameter;
+  *container = nullptr;
+  OwnedHandle made;
+  if (const Status status = HostAtomContainerCreate(made.Out())) return status;
+  RootAtomWriter writer(made.Get());
+  VisitAtoms(exporter->settings, writer);
+  if (writer.Result() == kSuccess) *container = made.Take();
+  return writer.Result();
+}
+
+// Selector 141, likewise.
+template <class Record>
+ComponentResult SetRootAtoms(Record* exporter, AtomContainer container) {
+  if (!container) return kBadParameter;
+  RootAtomReader reader(container);
+  VisitAtoms(exporter->settings, reader);
+  return reader.Result();
+}
+
+}  // namespace formats
