@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Checks who may include whom, as ARCHITECTURE.md says it, and prints the lines that break a rule.
 set -u
+shopt -s extglob
 cd "$(dirname "$0")/.."
 
 failed=0
@@ -10,9 +11,11 @@ forbid() {
     grep . && { echo "^ $1" >&2; failed=1; }
 }
 
+# The engines of the sound exporters are the host's converters, and their file headers.
+forbid "File headers need no host." '#include "(host|runtime)/' formats/sound/file_headers.*
 forbid "Engines include nothing from host/ or runtime/." \
   --exclude='*_'{component,dialog,export,import}'.*' \
-  '#include "(host|runtime)/' codecs/*/ formats/*/
+  '#include "(host|runtime)/' codecs/*/ formats/!(sound)/
 
 models=(--exclude='*_services.*' --exclude='*_component.*')
 forbid "The stand-in's models neither serve nor call a routine." "${models[@]}" \

@@ -179,14 +179,20 @@ std::size_t ExportTest::FilesInFolder() const {
 }
 
 void ExportTest::ExpectFailuresLeaveNoTrace(const std::function<ComponentResult()>& run) {
+  ExpectFailuresAreTold([&] {
+    const ComponentResult result = run();
+    EXPECT_EQ(FilesInFolder(), result == kSuccess ? 1u : 0u) << result;
+    return result;
+  });
+}
+
+void ExportTest::ExpectFailuresAreTold(const std::function<ComponentResult()>& run) {
   ASSERT_EQ(run(), kSuccess);
   const std::vector<u8> whole = FileBytes();
   i32 attempt = 0;
   const auto check = [&] {
     std::filesystem::remove(file_);
     const Status status = static_cast<Status>(run());
-    EXPECT_EQ(FilesInFolder(), status == kSuccess ? 1u : 0u)
-        << "attempt " << attempt << ": " << status;
     EXPECT_TRUE(status != kSuccess || FileBytes() == whole) << "attempt " << attempt;
     ++attempt;
     return status;

@@ -99,8 +99,10 @@ class ExportTest : public HostTest {
 
   std::vector<u8> FileBytes() const;
   std::size_t FilesInFolder() const;
-  // An export with each allocation and each write failing in turn either fails and leaves no file,
-  // or makes the file that it makes without.
+  // An export with each allocation and each write failing in turn either fails, or makes the file
+  // that it makes without.
+  void ExpectFailuresAreTold(const std::function<ComponentResult()>& run);
+  // The same, and a failure leaves no file.
   void ExpectFailuresLeaveNoTrace(const std::function<ComponentResult()>& run);
 
   const FourCC subtype_;

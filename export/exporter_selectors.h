@@ -3,9 +3,18 @@
 #include "host/components.h"
 #include "host/movie_exporter_calls.h"
 #include "host/owned_handle.h"
+#include "host/preferences.h"
 
 // Handlers that the tables of all movie exporters share. An Exporter is a component's own record.
 namespace exporting {
+
+// For selector -1: the host can ask that the exporter of type 'spt1' does all the work.
+inline bool HostWantsOverride() {
+  constexpr u32 kUsesOverride = 2;
+  u32 setting = 0;
+  return HostGlobalSettingRead('lges', 'snda', sizeof setting, &setting) == kSuccess &&
+         (setting & kUsesOverride);
+}
 
 // Selector 129.
 template <class Exporter>
@@ -44,11 +53,15 @@ enum class FileType : i16 {
   kFlic = 12,
 };
 
+inline Status LoadTypeName(Instance exporter, FileType type, u8* name) {
+  return HostComponentLoadIndexedString(exporter, name, -19174, static_cast<i16>(type));
+}
+
 // Selector 143.
 template <class Exporter, FileType Type>
 ComponentResult GetTypeName(Exporter* exporter, u8* name) {
   if (!name) return kBadParameter;
-  return HostComponentLoadIndexedString(exporter->self, name, -19174, static_cast<i16>(Type));
+  return LoadTypeName(exporter->self, Type, name);
 }
 
 }  // namespace exporting

@@ -10,6 +10,8 @@ class OutputFile {
   // Replaces an older file by an empty one: call it when there is something to write.
   Status Create(exporting::DataRef file, FourCC fileType);
 
+  Instance Handler() const { return handler_.Get(); }
+
   Status WriteAt(i64 offset, std::span<const u8> data) {
     return exporting::WriteDataAtOffset(handler_.Get(), data, offset);
   }

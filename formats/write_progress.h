@@ -12,8 +12,10 @@ namespace formats {
 // Without a total, in any unit, it says nothing.
 class WriteProgress {
  public:
-  WriteProgress(exporting::ProgressClient client, std::optional<i64> total)
-      : client_(total ? client : exporting::ProgressClient{}), total_(total.value_or(0)) {
+  WriteProgress(exporting::ProgressClient client, std::optional<i64> total, Movie movie = nullptr)
+      : client_(total ? client : exporting::ProgressClient{}),
+        total_(total.value_or(0)),
+        movie_(movie) {
     Send(kProgressOpen, 0);
   }
   WriteProgress(const WriteProgress&) = delete;
@@ -28,11 +30,12 @@ class WriteProgress {
 
  private:
   Status Send(i16 message, Fixed done) const {
-    return client_.Send(nullptr, message, kProgressOfExport, done);
+    return client_.Send(movie_, message, kProgressOfExport, done);
   }
 
   const exporting::ProgressClient client_;
   const i64 total_;
+  const Movie movie_;
 };
 
 }  // namespace formats

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "codecs/audio/sound_file_testing.h"
 #include "formats/avi/riff_walk_testing.h"
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
@@ -80,6 +81,22 @@ TEST_F(ExportCommand, RefusesOptionsThatAFileHasNoPlaceFor) {
     const ProgramResult result = Run(std::string("export in.mov ") + arguments);
     EXPECT_EQ(result.code, 1) << arguments;
     EXPECT_NE(result.output.find("means nothing"), std::string::npos) << result.output;
+  }
+}
+
+TEST_F(ExportCommand, WritesTheSoundAloneIntoASoundFile) {
+  using namespace sndfile;
+  for (const auto& [out, options, format] : {std::tuple("out.wav", "", kWaveFile | kPcm16),
+                                             {"out.au", "", kSunFile | kMuLaw},
+                                             {"out.aif", "", kAiffFile | kPcm16},
+                                             {"out.aif", " --sound in24", kAiffFile | kPcm24}}) {
+    const ProgramResult result = Run(std::string("export in.mov ") + out + options);
+    ASSERT_EQ(result.code, 0) << result.output;
+    std::ifstream bytes(folder_ / out, std::ios::binary);
+    const audio::SoundFileContents file =
+        audio::SoundFileInMemory({std::istreambuf_iterator<char>(bytes), {}}).Contents();
+    EXPECT_EQ(std::tuple(file.format, file.rate, file.channels, file.frames),
+              std::tuple(format, 32000, 1, 32000));
   }
 }
 

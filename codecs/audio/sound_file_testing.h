@@ -9,7 +9,9 @@
 namespace sndfile {
 
 // libsndfile's own numbers: a format is a kind of file | a coding | a byte order.
-constexpr int kWaveFile = 0x10000, kAiffFile = 0x20000, kRawFile = 0x40000, kOggFile = 0x200000;
+constexpr int kWaveFile = 0x10000, kAiffFile = 0x20000, kSunFile = 0x30000, kRawFile = 0x40000,
+              kOggFile = 0x200000;
+constexpr int kSigned8 = 1, kPcm16 = 2, kUnsigned8 = 5;
 constexpr int kPcm24 = 3, kPcm32 = 4, kFloat32 = 6, kFloat64 = 7, kMuLaw = 0x10, kALaw = 0x11,
               kImaAdpcm = 0x12, kMsAdpcm = 0x13, kVorbis = 0x60;
 constexpr int kBigEndian = 0x20000000;
@@ -17,6 +19,14 @@ constexpr int kBigEndian = 0x20000000;
 }  // namespace sndfile
 
 namespace audio {
+
+// All is 0 for a file that cannot be read.
+struct SoundFileContents {
+  int format = 0;  // without the byte order
+  int rate = 0, channels = 0;
+  i64 frames = 0;
+  std::vector<f64> samples;  // from -1 to 1
+};
 
 class SoundFileInMemory {
  public:
@@ -33,7 +43,10 @@ class SoundFileInMemory {
   // read as floats, since integers from a float file would lose their scale.
   std::vector<i16> Read(std::size_t count, int rawFormat = 0, int channels = 0);
 
-  // The same without a detour, for timing.
+  // Of a file with a header.
+  SoundFileContents Contents();
+
+  // As Read without a detour, for timing.
   void ReadInto(std::vector<i16>& samples);
 
  private:

@@ -67,6 +67,17 @@ std::vector<i16> SoundFileInMemory::Read(std::size_t count, int rawFormat, int c
   return samples;
 }
 
+SoundFileContents SoundFileInMemory::Contents() {
+  Memory memory{bytes_};
+  const auto file = Open(memory, SFM_READ, 0, 0);
+  if (!file) return {};
+  SF_INFO info{};
+  sf_command(file.get(), SFC_GET_CURRENT_SF_INFO, &info, sizeof info);
+  std::vector<f64> samples(info.frames * info.channels);
+  samples.resize(sf_read_double(file.get(), samples.data(), std::ssize(samples)));
+  return {info.format & ~SF_FORMAT_ENDMASK, info.samplerate, info.channels, info.frames, samples};
+}
+
 void SoundFileInMemory::ReadInto(std::vector<i16>& samples) {
   Memory memory{bytes_};
   sf_read_short(Open(memory, SFM_READ, 0, 0).get(), samples.data(), std::ssize(samples));

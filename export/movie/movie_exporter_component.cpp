@@ -6,7 +6,6 @@
 #include "export/movie/properties.h"
 #include "export/movie/settings_atoms.h"
 #include "export/movie/whole_movie.h"
-#include "host/preferences.h"
 #include "host/runtime_services.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
@@ -15,13 +14,8 @@
 namespace exporting {
 namespace {
 
-// The host can ask that another exporter does all the work.
 Instance OpenOverride() {
-  constexpr u32 kUsesOverride = 2;
-  u32 setting = 0;
-  if (HostGlobalSettingRead('lges', 'snda', sizeof setting, &setting) != kSuccess ||
-      !(setting & kUsesOverride))
-    return 0;
+  if (!HostWantsOverride()) return 0;
   Instance other = 0;
   if (HostComponentOpenDefaultOut('spt1', 'MooV', &other) != kSuccess)
     std::fputs("Lumetra: could not override Sound Movie Exporter\n", stdout);

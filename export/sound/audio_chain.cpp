@@ -85,10 +85,10 @@ Status AudioChain::Pull(u32 count, Packets& packets) {
   count = std::max(std::min(count, kMostBytes / largestPacket_), 1u);
   const bool varies = output_.bytesPerPacket == 0;
   outputPackets_.resize(varies ? count : 0);
-  if (const AudioStatus status =
-          HostAudioConverterPull(encoder_.Get(), decoder_ ? SupplyDecoded : SupplySource, this,
-                                 &count, outputBuffers_.Prepare(output_, count * largestPacket_),
-                                 varies ? outputPackets_.data() : nullptr))
+  if (const AudioStatus status = HostAudioConverterPull(
+          encoder_.Get(), decoder_ ? SupplyDecoded : input_, decoder_ ? this : inputRefCon_, &count,
+          outputBuffers_.Prepare(output_, count * largestPacket_),
+          varies ? outputPackets_.data() : nullptr))
     return HostAudioStatusToError(status);
   packets = {outputBuffers_.FirstBuffer(), count,
              std::span(outputPackets_).first(varies ? count : 0)};
@@ -120,7 +120,7 @@ Status AudioChain::Decode(u32& frames, SoundBufferList& list) {
   frames = std::min(frames, mixer_ ? mixer_->MostFrames() : kPortion);
   SoundBufferList& decoded = *decodedBuffers_.Prepare(decoded_, frames * decoded_.bytesPerFrame);
   if (const AudioStatus status =
-          HostAudioConverterPull(decoder_.Get(), SupplySource, this, &frames, &decoded, nullptr))
+          HostAudioConverterPull(decoder_.Get(), input_, inputRefCon_, &frames, &decoded, nullptr))
     return HostAudioStatusToError(status);
 
   if (frames == 0)

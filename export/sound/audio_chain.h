@@ -20,6 +20,8 @@ class AudioChain {
   };
 
   explicit AudioChain(Supply supply) : supply_(std::move(supply)) {}
+  // For a source that fills the converter's buffers itself, such as one for each channel.
+  AudioChain(AudioConverterInputProc input, void* refCon) : input_(input), inputRefCon_(refCon) {}
   AudioChain(const AudioChain&) = delete;
 
   // The encoder takes the codec's settings (may be null) or else the output's cookie, and then
@@ -39,7 +41,9 @@ class AudioChain {
   Status Decode(u32& frames, SoundBufferList& list);
   Status ConfigureEncoder(KWObject codecSettings, StreamSound& output);
 
-  const Supply supply_;
+  const Supply supply_ = nullptr;
+  const AudioConverterInputProc input_ = SupplySource;
+  void* const inputRefCon_ = this;
   StreamFormatRecord source_{}, decoded_{}, output_{};
   PacketDescription sourcePacket_{};
   u32 largestPacket_ = 0;

@@ -20,13 +20,6 @@ Status AskDescribed(const SettingsQuery& query, DescribedSound& sound) {
   return ask.Failure();
 }
 
-void AskBytes(Questions& ask, FourCC sizeCode, FourCC code, std::vector<u8>& bytes) {
-  u32 size = 0;
-  if (!ask(sizeCode, size)) return;
-  bytes.assign(size, 0);
-  if (size != 0) ask(code, bytes.front());
-}
-
 Status AskStream(const SettingsQuery& query, StreamSound& sound) {
   Questions ask(query);
   if (ask('osbd', sound.format)) {
@@ -66,6 +59,13 @@ i32 EstimatedKilobits(const StreamFormatRecord& format) {
 }
 
 }  // namespace
+
+void AskBytes(Questions& ask, FourCC sizeCode, FourCC code, std::vector<u8>& bytes) {
+  u32 size = 0;
+  if (!ask(sizeCode, size)) return;
+  bytes.assign(size, 0);
+  if (size != 0) ask(code, bytes.front());
+}
 
 Status AskSoundSettings(const DataSource& source, const SettingsQuery& exporter,
                         bool forAudioConverters, SoundSettings& sound) {

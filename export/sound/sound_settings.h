@@ -33,6 +33,9 @@ struct SoundSettings {
   i32 kilobitsPerSecond = 0;
 };
 
+// Bytes whose number is a question of its own; they stay as they are when that has no answer.
+void AskBytes(Questions& ask, FourCC sizeCode, FourCC code, std::vector<u8>& bytes);
+
 // Asks the exporter, if the source wishes it ('ucfg'), and then the source, whose word is the last.
 // Only audio converters can take a StreamSound.
 Status AskSoundSettings(const DataSource& source, const SettingsQuery& exporter,

@@ -1,0 +1,104 @@
+#include "formats/sound/audio_limits.h"
+
+#include <functional>
+#include <vector>
+
+#include "formats/sound/file_headers.h"
+#include "formats/sound/format_fitting.h"
+#include "host/audio_converters.h"
+#include "host/component_calls.h"
+#include "host/preferences.h"
+
+namespace soundfile {
+namespace {
+
+using enum StreamFormatRecord::FormatFlag;
+using enum ChannelLayoutRecord::Tag;
+
+constexpr u32 kShortLayoutList[] = {kDiscrete,  kByDescriptions, kMono,      kStereo,   0x006C0004,
+                                    0x00750005, 0x00780005,      0x00790006, 0x007C0006};
+constexpr u32 kLongLayoutList[] = {kDiscrete,  kByDescriptions, kMono,      kStereo,    0x006C0004,
+                                   0x00750005, 0x00760005,      0x00770005, 0x00780005, 0x00790006,
+                                   0x007A0006, 0x007B0006,      0x007C0006, 0x008B0006, 0x008D0006,
+                                   0x007D0007, 0x008E0007,      0x008C0007, 0x008F0007, 0x007E0008,
+                                   0x007F0008, 0x00800008,      0x00810008, 0x00900008};
+
+// Which flags of linear PCM are prescribed, and their values.
+struct PcmFlags {
+  u32 mask, values;
+};
+constexpr u32 kButFloat = kBigEndian | kSigned | kNonInterleaved;
+constexpr PcmFlags kBigAndSigned{kButFloat, kBigEndian | kSigned};
+constexpr PcmFlags kLittleIntegers{kButFloat | kFloat, 0};
+constexpr PcmFlags kBigIntegers{kButFloat | kFloat, kBigEndian};
+
+template <class Value>
+Status Set(Instance settings, FourCC id, const std::vector<Value>& values) {
+  return static_cast<Status>(CallComponentSetProperty(
+      settings, 'scda', id, static_cast<u32>(values.size() * sizeof(Value)), values.data()));
+}
+
+// A host may decode a format without a component for it.
+bool HasDecoder(FourCC format) {
+  constexpr u32 kIsMissing = 0x20000000;
+  const ComponentSpec decoder{'sdec', format, 0, 0, kIsMissing};
+  return format == 'lpcm' || HostComponentNextMatch(0, &decoder) != 0 ||
+         CheckReadable({44100, format, 0, 0, 0, 0, 1, 0, 0}) != kNoHandler;
+}
+
+// AIFC takes every format of a constant rate that can be read again.
+Status LimitToAiff(Instance settings) {
+  if (const Status status = Set<Bool8>(settings, '!vbr', {1})) return status;
+  if (const Status status = Set<PcmFlags>(settings, 'crlp', {kBigAndSigned})) return status;
+  u32 size = 0;
+  CallComponentGetPropertyInfo(settings, 'scda', 'acf#', nullptr, &size, nullptr);
+  std::vector<FourCC> formats(size / sizeof(FourCC));
+  if (const Status status =
+          CallComponentGetProperty(settings, 'scda', 'acf#', size, formats.data(), nullptr))
+    return status;
+  std::erase_if(formats, std::not_fn(HasDecoder));
+  return Set(settings, 'crf#', formats);
+}
+
+Status LimitToStereo(Instance settings, const std::vector<FourCC>& formats, PcmFlags flags) {
+  if (const Status status = Set(settings, 'crf#', formats)) return status;
+  if (const Status status = Set<PcmFlags>(settings, 'crlp', {flags})) return status;
+  return Set<u32>(settings, 'crl#', {kMono, kStereo});
+}
+
+Status LimitToResource(Instance settings) {
+  if (const Status status = Set<u32>(settings, 'crb#', {8, 16})) return status;
+  if (const Status status = Set<AudioRateRange>(settings, 'crr#', {{0, 65535}})) return status;
+  return LimitToStereo(settings, {'lpcm', 'ulaw', 'alaw', 'KOV3', 'KOV6', 'ima4'}, kBigIntegers);
+}
+
+}  // namespace
+
+Status LimitAudioSettings(FourCC fileType, Instance settings) {
+  constexpr u32 kHelpPage = 32;
+  if (const Status status = Set<u32>(settings, 'chlp', {kHelpPage})) return status;
+  switch (fileType) {
+    case kAiff:
+      return LimitToAiff(settings);
+    case kWave:
+      return LimitToStereo(settings, {'lpcm'}, kLittleIntegers);
+    case kSunAudio:
+      return LimitToStereo(settings, {'lpcm', 'ulaw', 'alaw'}, kBigAndSigned);
+    case kResourceFile:
+      return LimitToResource(settings);
+    default:
+      return kSuccess;
+  }
+}
+
+Status OfferAiffLayouts(Instance settings, u32 discreteChannels) {
+  constexpr u32 kOrAsPreset = 0xAA8A;
+  u8 offersEight = 0;
+  HostPreferenceReadNamed("OfferEightChannelLayouts", &offersEight, 1, 0, kOrAsPreset);
+  const auto list = offersEight ? std::span<const u32>(kLongLayoutList) : kShortLayoutList;
+  std::vector<u32> tags(list.begin(), list.end());
+  tags.front() |= discreteChannels;
+  return Set(settings, 'crl#', tags);
+}
+
+}  // namespace soundfile

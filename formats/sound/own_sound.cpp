@@ -1,0 +1,107 @@
+#include "formats/sound/own_sound.h"
+
+#include <algorithm>
+
+#include "export/track_search.h"
+#include "host/handle_bytes.h"
+#include "host/media.h"
+#include "host/media_handler_calls.h"
+
+namespace soundfile {
+namespace {
+
+using enum StreamFormatRecord::FormatFlag;
+
+// What the sample descriptions of all tracks hold.
+struct Survey {
+  bool hasPcm = false, hasFloat = false, hasBigEndian = false, hasUnsigned = false;
+  u32 largestBits = 0;
+
+  void Add(const StreamFormatRecord& format);
+  u32 Flags() const;
+};
+
+// Lossless codecs tell the size of their source by their flags.
+u32 BitsOf(const StreamFormatRecord& format) {
+  constexpr u32 kSourceBits[] = {16, 20, 24, 32};
+  const bool isLossless = format.format == 'alac' || format.format == 'flac';
+  const u32 index = format.formatFlags - 1;
+  return isLossless && index < std::size(kSourceBits) ? kSourceBits[index] : format.bitsPerChannel;
+}
+
+void Survey::Add(const StreamFormatRecord& format) {
+  largestBits = std::max(largestBits, BitsOf(format));
+  if (format.format != 'lpcm') return;
+  hasPcm = true;
+  hasFloat |= (format.formatFlags & kFloat) != 0;
+  hasBigEndian |= (format.formatFlags & kBigEndian) != 0;
+  hasUnsigned |= (format.formatFlags & kSigned) == 0;
+}
+
+u32 Survey::Flags() const {
+  const u32 kind = hasFloat ? kFloat : hasUnsigned && largestBits == 8 ? 0 : u32{kSigned};
+  return kind | (hasBigEndian || !hasPcm ? u32{kBigEndian} : 0) | kPacked;
+}
+
+Status SurveyTrack(Track track, Survey& survey) {
+  const Media media = HostTrackMedia(track);
+  const OwnedHandle description = NewHandle({});
+  for (i32 index = HostMediaGetSampleDescriptionCount(media); index >= 1; --index) {
+    HostMediaGetSampleDescription(media, index, description.Get());
+    if (const Status status = HostMovieError()) return status;
+    StreamFormatRecord format{};
+    if (const Status status = HostSoundDescriptionGetProperty(description.Get(), 'sdes', 'asbd',
+                                                              sizeof format, &format, nullptr))
+      return status;
+    survey.Add(format);
+  }
+  return kSuccess;
+}
+
+bool IsPanned(Track track) {
+  i16 balance = 0;
+  CallMediaHandlerGetBalance(HostMediaGetHandler(HostTrackMedia(track)), &balance);
+  return balance != 0 || HostTrackReferenceCount(track, 'ssrc') != 0;
+}
+
+}  // namespace
+
+std::vector<Track> SoundTracksOf(Movie movie, Track track) {
+  return track ? std::vector{track} : exporting::EnabledTracksWith(movie, 'soun');
+}
+
+Status DescribeOwnSound(Movie movie, Track track, exporting::StreamSound& sound) {
+  exporting::OwnedAudioReader reader;
+  StreamFormatRecord& format = sound.format;
+  if (const Status status = exporting::OpenAudioReader(movie, track, reader)) return status;
+  if (const Status status = exporting::GetReaderFormat(reader.Get(), format)) return status;
+
+  const std::vector<Track> tracks = SoundTracksOf(movie, track);
+  Survey survey;
+  for (const Track surveyed : tracks)
+    if (const Status status = SurveyTrack(surveyed, survey)) return status;
+  format.formatFlags = survey.Flags();
+  format.bitsPerChannel = survey.largestBits ? survey.largestBits : 16;
+
+  const bool spreads = format.channelsPerFrame == 1 && std::ranges::any_of(tracks, IsPanned);
+  if (spreads) format.channelsPerFrame = 2;
+  HostAudioFormatReset(&format);
+  if (!spreads) return exporting::GetReaderLayout(reader.Get(), sound.layout);
+  sound.layout = exporting::LayoutWithTag(ChannelLayoutRecord::kStereo);
+  return kSuccess;
+}
+
+Status CountDiscreteChannels(Movie movie, Track track, u32& channels) {
+  exporting::OwnedAudioReader reader;
+  if (const Status status = exporting::OpenAudioReader(movie, track, reader)) return status;
+  const Bool8 discrete = 1;
+  if (const Status status =
+          HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', 'disc', sizeof discrete, &discrete))
+    return status;
+  StreamFormatRecord format{};
+  const Status status = exporting::GetReaderFormat(reader.Get(), format);
+  channels = format.channelsPerFrame;
+  return status;
+}
+
+}  // namespace soundfile

@@ -1,0 +1,173 @@
+#include "export/sound/decoder_packets.h"
+#include "export/sound/sound_writer.h"
+#include "formats/sound/descriptions.h"
+#include "formats/sound/format_fitting.h"
+#include "formats/sound/source_file.h"
+#include "formats/sound/source_writers.h"
+
+namespace soundfile {
+namespace {
+
+SoundBufferRecord BufferRecordOf(const CodecParameters& sound) {
+  SoundBufferRecord record{};
+  record.format = sound.format == 'raw ' && sound.sampleSize == 16 ? 'twos' : sound.format;
+  record.channels = static_cast<u16>(sound.channels);
+  record.sampleSize = static_cast<u16>(sound.sampleSize);
+  record.sampleRate = sound.sampleRate;
+  return record;
+}
+
+Status AskSource(const Exporter& exporter, CodecParameters& sound) {
+  exporting::Questions ask = formats::QuestionsTo(*exporter.source);
+  ask('ssrt', sound.sampleRate);
+  ask('ssss', sound.sampleSize);
+  ask('sscc', sound.channels);
+  if (exporter.fileType == kWave) {
+    sound.format = 'raw ';
+  } else {
+    ask('cdec', sound.settings);
+    ask('ssct', sound.format);
+  }
+  FitSamplesToFile(exporter.fileType, sound);
+  return ask.Failure();
+}
+
+// Converts the samples of one description after the other into the file.
+class Conversion {
+ public:
+  Conversion(const CodecParameters& output, SourceFile& file) : output_(output), file_(file) {}
+
+  // Ends the conversion before.
+  Status Open(SoundDescHandle description);
+  Status Convert(const ExportDataRequest& sample);
+  // Writes what the converter still holds.
+  Status Finish();
+
+ private:
+  static constexpr u32 kBufferSize = 32768;
+
+  static Bool8 Supply(SoundBufferRecord** record, void* conversion);
+  Status GiveSettings(const CodecParameters& input);
+  Status WriteBuffer(u32 bytes, u32 packets) {
+    return file_.Write(std::span(buffer_).first(bytes), packets);
+  }
+
+  const CodecParameters& output_;
+  SourceFile& file_;
+  ExtendedSoundBufferRecord input_{};
+  bool packetsVary_ = false, inputWaits_ = false;
+  std::vector<u32> packetSizes_;
+  std::vector<u8> buffer_ = std::vector<u8>(kBufferSize);
+  Owned<SoundConverter, HostSoundConversionClose> converter_;
+};
+
+Status Conversion::Open(SoundDescHandle description) {
+  if (const Status status = Finish()) return status;
+  OwnedHandle version1;
+  if (exporting::SoundFormatOf(description).version > 1) {
+    if (const Status status = ConvertToVersion1(description, version1)) return status;
+    description = version1.Get();
+  }
+  CodecParameters input;
+  if (const Status status = ReadParameters(description, input)) return status;
+  packetsVary_ =
+      exporting::SoundFormatOf(description).compressionId == exporting::kVariableCompression;
+
+  input_ = {};
+  input_.base = BufferRecordOf(input);
+  input_.recordSize = sizeof input_;
+  const SoundBufferRecord output = BufferRecordOf(output_);
+  if (const Status status = HostSoundConversionOpen(&input_.base, &output, converter_.Out()))
+    return status;
+  if (const Status status = GiveSettings(input)) return status;
+  return HostSoundConversionBegin(converter_.Get());
+}
+
+Status Conversion::GiveSettings(const CodecParameters& input) {
+  exporting::MemoryWatch watch;
+  const auto give = [&](FourCC id, void* value) {
+    watch(HostSoundConversionSetSetting(converter_.Get(), id, value));
+  };
+  u32 rate = output_.sampleRate, channels = static_cast<u16>(output_.channels);
+  give('cprt', &rate);
+  give('cpct', &channels);
+  if (input.settings) give('wave', HandleLock(input.settings.Get()).Bytes().data());
+  if (output_.settings) give('evaw', HandleLock(output_.settings.Get()).Bytes().data());
+  return watch.Failure();
+}
+
+Status Conversion::Convert(const ExportDataRequest& sample) {
+  input_.base.flags = SoundBufferRecord::kExtended;
+  input_.base.sampleCount = sample.sampleCount * sample.sampleDuration;
+  input_.base.buffer = static_cast<u8*>(sample.data);
+  input_.extendedFlags = ExtendedSoundBufferRecord::kHasBufferSize;
+  input_.bufferSize = sample.dataSize;
+  if (packetsVary_) {
+    packetSizes_.assign(sample.sampleCount, sample.dataSize / sample.sampleCount);
+    input_.extendedFlags |= ExtendedSoundBufferRecord::kHasPacketSizes;
+    input_.packetCount = sample.sampleCount;
+    input_.packetSizes = packetSizes_.data();
+  }
+  inputWaits_ = true;
+
+  u32 bytes = 0, packets = 0, flags = 0;
+  do {
+    if (const Status status = HostSoundConversionPull(
+            converter_.Get(), Supply, this, buffer_.data(), kBufferSize, &bytes, &packets, &flags))
+      return status;
+    if (const Status status = WriteBuffer(bytes, packets)) return status;
+  } while ((flags & kMoreSoundIsHeld) && bytes != 0);
+  return kSuccess;
+}
+
+Bool8 Conversion::Supply(SoundBufferRecord** record, void* refCon) {
+  Conversion& conversion = *static_cast<Conversion*>(refCon);
+  SoundBufferRecord& input = conversion.input_.base;
+  if (!std::exchange(conversion.inputWaits_, false)) {
+    input.sampleCount = 0;
+    input.buffer = nullptr;
+  }
+  *record = &input;
+  return input.buffer != nullptr;
+}
+
+Status Conversion::Finish() {
+  if (!converter_) return kSuccess;
+  u32 bytes = 0, packets = 0;
+  const Status status =
+      HostSoundConversionFinish(converter_.Get(), buffer_.data(), &packets, &bytes);
+  converter_.Reset();
+  return status ? status : WriteBuffer(bytes, packets);
+}
+
+Status ConvertAll(const exporting::DataSource& source, Conversion& conversion, SourceFile& file) {
+  formats::SourceReader reader(source);
+  for (i64 time = 0;;) {
+    if (const Status status = reader.Fetch(time))
+      return status == kEndOfData ? conversion.Finish() : status;
+    const ExportDataRequest& sample = reader.Sample();
+    const u64 frames = u64{sample.sampleCount} * sample.sampleDuration;
+    if (frames == 0 || frames > INT32_MAX) return kBadParameter;
+
+    if (reader.DescriptionIsNew())
+      if (const Status status = conversion.Open(reader.Description())) return status;
+    if (const Status status = conversion.Convert(sample)) return status;
+    time += static_cast<i64>(frames);
+    if (const Status status = file.Report(time)) return status;
+  }
+}
+
+}  // namespace
+
+Status WriteViaSoundConverter(const Exporter& exporter, CodecParameters chosen,
+                              exporting::DataRef dataRef) {
+  if (!SourceFile::CanWrite(exporter, dataRef)) return kBadParameter;
+  if (const Status status = AskSource(exporter, chosen)) return status;
+  SourceFile file(exporter);
+  if (const Status status = file.Begin(dataRef, chosen)) return status;
+  Conversion conversion(chosen, file);
+  if (const Status status = ConvertAll(*exporter.source, conversion, file)) return status;
+  return file.Finish();
+}
+
+}  // namespace soundfile

@@ -1,0 +1,82 @@
+#include "formats/sound/sound_export_testing.h"
+#include "support/code_text.h"
+
+// Every format on every road into a file, read back by libsndfile.
+
+namespace {
+
+using namespace sndfile;
+
+constexpr i32 kRate = 8000, kFrames = 9600;  // whole packets, and whole units of movie time
+
+struct Format {
+  FourCC fileType, format;
+  i16 sampleSize;
+  int written;
+  f64 error;
+};
+
+constexpr f64 kOfBytes = 256, kOfLaws = 520, kOfAdpcm = 2500;
+constexpr Format kFormats[] = {
+    {'AIFF', 'raw ', 8, kAiffFile | kSigned8, kOfBytes},
+    {'AIFF', 'sowt', 16, kAiffFile | kPcm16, 0},
+    {'AIFF', 'in24', 24, kAiffFile | kPcm24, 1},
+    {'AIFF', 'in32', 32, kAiffFile | kPcm32, 1},
+    {'AIFF', 'fl32', 32, kAiffFile | kFloat32, 1},
+    {'AIFF', 'fl64', 64, kAiffFile | kFloat64, 1},
+    {'AIFF', 'ulaw', 16, kAiffFile | kMuLaw, kOfLaws},
+    {'AIFF', 'alaw', 16, kAiffFile | kALaw, kOfLaws},
+    {'AIFF', 'ima4', 16, kAiffFile | kImaAdpcm, kOfAdpcm},
+    {'WAVE', 'twos', 8, kWaveFile | kUnsigned8, kOfBytes},
+    {'WAVE', 'twos', 16, kWaveFile | kPcm16, 0},
+    {'WAVE', 'in24', 24, kWaveFile | kPcm24, 1},
+    {'WAVE', 'fl32', 32, kWaveFile | kPcm32, 0},
+    {'WAVE', 'ima4', 16, kWaveFile | kPcm16, 0},
+    {'ULAW', 'raw ', 8, kSunFile | kSigned8, kOfBytes},
+    {'ULAW', 'sowt', 16, kSunFile | kPcm16, 0},
+    {'ULAW', 'in32', 32, kSunFile | kPcm32, 1},
+    {'ULAW', 'fl32', 32, kSunFile | kFloat32, 1},
+    {'ULAW', 'fl64', 64, kSunFile | kFloat64, 1},
+    {'ULAW', 'ulaw', 16, kSunFile | kMuLaw, kOfLaws},
+    {'ULAW', 'alaw', 16, kSunFile | kALaw, kOfLaws},
+};
+
+// The parameter: with audio settings?
+class SoundFileFormats : public SoundExportTest, public testing::WithParamInterface<bool> {
+ protected:
+  void ExpectEveryFormat(const std::function<ComponentResult()>& write) {
+    for (const Format& format : kFormats) {
+      SCOPED_TRACE(CodeText(format.fileType) + CodeText(format.format));
+      // With audio settings, a data source is refused for this one.
+      if (GetParam() && format.fileType == 'WAVE' && format.format == 'ima4') continue;
+      Open(format.fileType);
+      if (GetParam()) SwitchOn('hrau');
+      ASSERT_EQ(Choose(format.format, format.sampleSize), kSuccess);
+      ASSERT_EQ(write(), kSuccess);
+      const audio::SoundFileContents file = FileContents();
+      EXPECT_EQ(std::tuple(file.format, file.rate, file.channels, file.frames),
+                std::tuple(format.written, kRate, 2, kFrames));
+      EXPECT_LE(LargestError(file, sound_), format.error);
+    }
+  }
+
+  const std::vector<i16> sound_ = TestTone(kFrames, 2, kRate, 20);
+};
+
+TEST_P(SoundFileFormats, OfAMovie) {
+  const OwnedMovie movie = NewTestMovie();
+  AddSoundTrack(movie.get(), sound_, 2, kRate);
+  ExpectEveryFormat([&] { return Export(movie.get()); });
+}
+
+TEST_P(SoundFileFormats, OfADataSource) {
+  ScriptedSource source = SeededSound(sound_, 2, kRate);
+  ExpectEveryFormat([&] {
+    source.AddTo(Exporter());
+    return ExportSources();
+  });
+}
+
+INSTANTIATE_TEST_SUITE_P(Paths, SoundFileFormats, testing::Bool());
+
+}  // namespace

@@ -1,0 +1,100 @@
+#include "formats/sound/sound_output.h"
+
+#include "codecs/audio/sound_resource.h"
+#include "export/data_file.h"
+#include "formats/sound/header_facts.h"
+#include "host/handle_bytes.h"
+#include "support/byte_writer.h"
+
+namespace soundfile {
+namespace {
+
+// For a format that the host does not know it writes a compressed header, but not these fields.
+Status CompleteCompressedHeader(Handle resource, const CodecParameters& sound, u32 packets) {
+  using namespace sound_resource;
+  u32 header = 0;
+  if (const Status status = HostSoundFindHeader(resource, &header)) return status;
+  const auto store = [&](std::size_t offset, auto value) {
+    ByteWriter writer(HandleBytes(resource));
+    writer.Reserve(header);
+    writer.Reserve(offset);
+    writer.Little(value);
+    return writer.Ok();
+  };
+  const bool stored = store(kFramesAt, packets) && store(kFormatAt, sound.format) &&
+                      store(kCompressionIdAt, i16{kByFormat}) &&
+                      store(kCompressedSampleSizeAt, sound.sampleSize);
+  return stored ? kSuccess : kBadParameter;
+}
+
+}  // namespace
+
+Status SoundOutput::Begin(const CodecParameters& sound) {
+  if (!IsResource()) {
+    const Status status = GatherHeaderFacts(sound, fileSound_);
+    return status ? status : BeginFile();
+  }
+  constexpr u32 kRoomForHeader = 100;
+  resourceSound_ = {sound.format, sound.channels, sound.sampleSize, sound.sampleRate};
+  if (const Status status = HostHandleResize(resource_, kRoomForHeader)) return status;
+  if (const Status status = WriteResourceHeader()) return status;
+  return HostHandleResize(resource_, headerSize_);
+}
+
+Status SoundOutput::Begin(const exporting::StreamSound& sound) {
+  if (!IsResource()) {
+    const Status status = GatherHeaderFacts(sound, fileSound_);
+    return status ? status : BeginFile();
+  }
+  CodecParameters parameters;
+  const Status status = ParametersOfStream(sound, parameters);
+  return status ? status : Begin(parameters);
+}
+
+Status SoundOutput::BeginFile() {
+  const Status status = exporting::GetFileSize(handler_, headerAt_);
+  return status ? status : WriteFileHeader();
+}
+
+Status SoundOutput::Write(std::span<const u8> data, u32 packets) {
+  if (!HasRoomFor(data.size())) return kTooMuchSound;
+  const u32 size = static_cast<u32>(data.size());
+  if (const Status status =
+          IsResource() ? HostHandleAppendA(data.data(), resource_, size) : WriteBehindData(data))
+    return status;
+  totals_ = {totals_.bytes + size, totals_.packets + packets};
+  return kSuccess;
+}
+
+Status SoundOutput::Finish() {
+  if (IsResource()) return WriteResourceHeader();
+  const u8 zero = 0;
+  const Status status = WriteBehindData({&zero, PaddingBehind(fileType_, totals_.bytes)});
+  return status ? status : WriteFileHeader();
+}
+
+Status SoundOutput::WriteBehindData(std::span<const u8> data) const {
+  return exporting::WriteDataAtOffset(handler_, data, headerAt_ + headerSize_ + totals_.bytes);
+}
+
+Status SoundOutput::WriteFileHeader() {
+  std::vector<u8> header;
+  if (const Status status = BuildFileHeader(fileType_, fileSound_, totals_, header)) return status;
+  headerSize_ = static_cast<u32>(header.size());
+  return exporting::WriteDataAtOffset(handler_, header, headerAt_);
+}
+
+Status SoundOutput::WriteResourceHeader() {
+  constexpr i16 kMiddleC = 60;
+  const CodecParameters& sound = resourceSound_;
+  i16 length = 0;
+  const Status status =
+      HostSoundWriteHeader(resource_, sound.channels, sound.sampleRate, sound.sampleSize,
+                           sound.format, kMiddleC, totals_.bytes, &length);
+  headerSize_ = static_cast<u16>(length);
+  if (status != kSoundFormatUnknown) return status;
+  if (totals_.bytes == 0) return kSuccess;
+  return totals_.packets ? CompleteCompressedHeader(resource_, sound, totals_.packets) : status;
+}
+
+}  // namespace soundfile

@@ -1,0 +1,183 @@
+#include "formats/sound/sound_export_testing.h"
+#include "host/audio_converters.h"
+
+namespace {
+
+using namespace sndfile;
+using enum StreamFormatRecord::FormatFlag;
+
+StreamFormatRecord Pcm(u32 channels, u32 bits, u32 flags) {
+  StreamFormatRecord format{8000, 'lpcm', flags | kPacked, 0, 1, 0, channels, bits, 0};
+  HostPcmFormatFillOut(&format);
+  return format;
+}
+
+class SoundOfSource : public SoundExportTest {
+ protected:
+  void OpenFor(FourCC fileType, bool audioSettings) {
+    Open(fileType);
+    if (audioSettings) SwitchOn('hrau');
+    ASSERT_EQ(source_.AddTo(Exporter()), kSuccess);
+  }
+  void TearDown() override {
+    source_.descriptionHandles.clear();
+    SoundExportTest::TearDown();
+  }
+
+  const std::vector<i16> sound_ = TestTone(2400, 2, 8000, 97);
+  ScriptedSource source_ = SeededSound(sound_);
+};
+
+// The parameter: with audio settings?
+class SoundOfSourceOnBothPaths : public SoundOfSource, public testing::WithParamInterface<bool> {
+ protected:
+  ComponentResult Write(FourCC fileType = 'WAVE') {
+    OpenFor(fileType, GetParam());
+    EXPECT_EQ(Choose('sowt'), kSuccess);
+    return ExportSources();
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Paths, SoundOfSourceOnBothPaths, testing::Bool());
+
+TEST_P(SoundOfSourceOnBothPaths, AChangeOfDescriptionLeavesOneSound) {
+  source_.descriptions.push_back(TestSoundDescription('twos', 1, 16, 8000));
+  source_.samples[1] = {BigEndianBytes(std::vector<i16>(800, 1000)), 1, 800, 2};
+  std::vector<i16> expected = sound_;
+  std::fill_n(expected.begin() + 1600, 1600, 1000);
+  ASSERT_EQ(Write(), kSuccess);
+  EXPECT_EQ(audio::PartsOf(FileBytes()).data, LittleEndianBytes(expected));
+  EXPECT_EQ(source_.askedTimes, (std::vector{0, 800, 1600, 2400}));
+}
+
+TEST_P(SoundOfSourceOnBothPaths, DecodesAndChangesTheRate) {
+  source_.descriptions[1] = TestSoundDescription('ulaw', 1, 16, 4000);
+  source_.samples = {{std::vector<u8>(400, 0xCF), 1, 400, 1}};
+  ASSERT_EQ(Write(), kSuccess);
+  const audio::SoundFileContents file = FileContents();
+  ASSERT_EQ(file.frames, 800);
+  EXPECT_NEAR(file.samples[800] * 32768, 924, 2);
+}
+
+TEST_P(SoundOfSourceOnBothPaths, AFaultySourceEndsTheWriteWithTheFirstHeader) {
+  source_.samples[1].status = kReadFailed;
+  EXPECT_EQ(Write(), kReadFailed);
+  EXPECT_EQ(LoadLittle<u32>(&FileBytes().at(40)), 0u);
+
+  source_ = SeededSound(sound_);
+  source_.kind = 'vide';
+  Open('WAVE');
+  EXPECT_EQ(source_.AddTo(Exporter()), kBadParameter);
+  EXPECT_EQ(ExportSources(), kBadParameter);
+}
+
+TEST_P(SoundOfSourceOnBothPaths, ASourceThatNeverGetsOnIsRefused) {
+  const OwnedHandle description = NewHandle(source_.descriptions[0]);
+  const DataFetchProc fetch = [](void* handle, ExportDataRequest* request) {
+    EXPECT_EQ(request->trackId, 1u);
+    request->description = static_cast<Handle>(handle);
+    request->descriptionType = 'soun';
+    request->descriptionSeed = 1;
+    return kSuccess;
+  };
+  if (GetParam()) SwitchOn('hrau');
+  ASSERT_EQ(Choose('twos'), kSuccess);
+  i32 id = 0;
+  ASSERT_EQ(CallMovieExporterAddDataSource(Exporter(), 'soun', 8000, &id, nullptr, fetch,
+                                           description.Get()),
+            kSuccess);
+  EXPECT_EQ(id, 1);
+  EXPECT_EQ(source_.AddTo(Exporter()), kBadParameter);
+  EXPECT_EQ(ExportSources(), kBadParameter);
+}
+
+TEST_P(SoundOfSourceOnBothPaths, ProgressFollowsTheDurationThatTheSourceTells) {
+  const auto reports = [&] {
+    ProgressLog log;
+    OpenFor('WAVE', GetParam());
+    Choose('sowt');
+    CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &log);
+    EXPECT_EQ(ExportSources(), kSuccess);
+    return log;
+  };
+  EXPECT_TRUE(reports().reports.empty());
+  source_.Answer('dura', TimeRecord{0, 600, nullptr});
+  EXPECT_EQ(reports().reports.size(), 2u);
+  source_.TellDuration();
+  reports().ExpectOneRun();
+}
+
+TEST_P(SoundOfSourceOnBothPaths, FailuresAreTold) {
+  OpenFor('AIFF', GetParam());
+  ASSERT_EQ(Choose('ima4', 16, 1), kSuccess);
+  ExpectFailuresAreTold([&] { return ExportSources(); });
+}
+
+TEST_F(SoundOfSource, HasTheLastWordOnTheFormatButForThatOfWave) {
+  OpenFor('AIFF', false);
+  ASSERT_EQ(ExportSources(), kSuccess);
+  audio::SoundFileContents file = FileContents();
+  EXPECT_EQ(std::tuple(file.format, file.rate, file.channels),
+            std::tuple(kAiffFile | kSigned8, 22050, 1));
+
+  source_.Answer('ssrt', 8000u << 16).Answer('sscc', i16{2}).Answer('ssss', i16{24});
+  for (const auto& [fileType, format, written] :
+       {std::tuple<FourCC, FourCC, int>('WAVE', 'ulaw', kWaveFile | kPcm24),
+        {'AIFF', 'sowt', kAiffFile | kPcm24},
+        {'ULAW', 'raw ', kSunFile | kPcm24}}) {
+    source_.Answer('ssct', format);
+    OpenFor(fileType, false);
+    ASSERT_EQ(Choose('twos', 8, 1), kSuccess);
+    ASSERT_EQ(ExportSources(), kSuccess);
+    file = FileContents();
+    EXPECT_EQ(file.format, written);
+    EXPECT_EQ(LargestError(file, sound_), 0);
+  }
+}
+
+TEST_F(SoundOfSource, ItsStreamFormatIsMadeToFitTheFile) {
+  for (const auto& [fileType, format] :
+       {std::pair<FourCC, StreamFormatRecord>('AIFF', Pcm(2, 16, kSigned)),
+        {'WAVE', Pcm(2, 32, kFloat | kBigEndian)},
+        {'ULAW', Pcm(2, 32, kFloat | kNonInterleaved)}}) {
+    source_.Answer('osbd', format);
+    OpenFor(fileType, true);
+    ASSERT_EQ(ExportSources(), kSuccess);
+    EXPECT_EQ(LargestError(FileContents(), sound_), 0);
+  }
+  source_.Answer('osbd', StreamFormatRecord{8000, 'ulaw', 0, 0, 0, 0, 2, 0, 0});
+  OpenFor('WAVE', true);
+  ASSERT_EQ(Choose('sowt'), kSuccess);
+  EXPECT_EQ(ExportSources(), kBadParameter);
+}
+
+TEST_F(SoundOfSource, SixChannelsAreMixedByTheirLayout) {
+  std::vector<i16> firstOnly(6 * 800);
+  for (std::size_t i = 0; i < firstOnly.size(); i += 6) firstOnly[i] = 8000;
+  source_ = SeededSound(firstOnly, 6);
+  const StreamFormatRecord format = Pcm(6, 16, kSigned);
+  const ChannelLayoutRecord rightFirst{ChannelLayoutRecord::kByBitmap, 0x7E, 0, {}};
+  OwnedHandle description;
+  ASSERT_EQ(HostSoundDescriptionFromFormat(&format, &rightFirst, sizeof rightFirst, nullptr, 0,
+                                           'mvv2', description.Out()),
+            kSuccess);
+  const std::span<const u8> bytes = HandleBytes(description.Get());
+  source_.descriptions[1].assign(bytes.begin(), bytes.end());
+  source_.Answer('osbd', Pcm(2, 16, kSigned));
+  OpenFor('WAVE', true);
+  ASSERT_EQ(ExportSources(), kSuccess);
+  const audio::SoundFileContents file = FileContents();
+  ASSERT_EQ(file.frames, 800);
+  EXPECT_EQ(LargestError(file, std::vector<i16>{0, 8000, 0, 8000}), 0);
+}
+
+TEST_F(SoundOfSource, AudioSettingsRefuseNoSoundAtAllAndTheSeedZero) {
+  for (const ScriptedSource::Sample& sample : {ScriptedSource::Sample{{}, 0, 0}, {{1, 2, 3, 4}}}) {
+    source_.samples = {sample};
+    source_.Answer('osbd', Pcm(2, 16, kSigned));
+    OpenFor('WAVE', true);
+    EXPECT_EQ(ExportSources(), kBadParameter);
+    EXPECT_EQ(FileBytes().size(), 44u);
+  }
+}
+
+}  // namespace
