@@ -11,6 +11,8 @@ inline void RegisterOwnComponents() {
   COMPONENT(RegisterDataHandlers);
   COMPONENT(RegisterGraphicsExporters);
   COMPONENT(RegisterMediaHandler);
+  COMPONENT(RegisterMixer);
+  COMPONENT(RegisterPcmConverter);
   COMPONENT(RegisterQdm2Layout);
   COMPONENT(RegisterImageDecoders);
   COMPONENT(RegisterRawCompressor);

@@ -11,10 +11,6 @@ namespace {
 using enum StreamFormatRecord::FormatFlag;
 using exporting::StreamSound;
 
-bool IsAmong(FourCC format, std::initializer_list<FourCC> formats) {
-  return std::ranges::count(formats, format) != 0;
-}
-
 bool HasVariableRate(const StreamFormatRecord& format) {
   u32 varies = 1, size = sizeof varies;
   HostAudioFormatReadProperty('fvbr', sizeof format.format, &format.format, &size, &varies);

@@ -1,9 +1,15 @@
 #pragma once
 
+#include <algorithm>
+
 #include "formats/sound/codec_parameters.h"
 
 // What each type of file can carry, and what becomes of other sound.
 namespace soundfile {
+
+inline bool IsAmong(FourCC format, std::initializer_list<FourCC> formats) {
+  return std::ranges::count(formats, format) != 0;
+}
 
 // No file is written that cannot be read again: kNoHandler when no converter takes the format.
 Status CheckReadable(const StreamFormatRecord& format);

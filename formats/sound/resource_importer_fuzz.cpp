@@ -1,11 +1,13 @@
 #include "codecs/audio/sound_resource_testing.h"
 #include "host/handle_bytes.h"
+#include "host/movie_exporter_calls.h"
 #include "host/movie_importer_calls.h"
 #include "host/owned_instance.h"
 #include "standin/movies/movie_testing.h"
 #include "support/fuzz_target.h"
 
-// A sound resource on its way through the parser into a movie.
+// A sound resource on its way through the parser into a movie, and through the older mixer out
+// again.
 
 int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   const OwnedInstance importer(HostComponentOpenDefault('eat ', 'snd '));
@@ -14,6 +16,9 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
       CallMovieImporterFromHandle(importer.Get(), NewHandle({data, size}).Get(), movie.get(),
                                   nullptr, nullptr, 0, nullptr, 0, nullptr) == kSuccess;
   if (HostMovieGetTrackCount(movie.get()) != (imported ? 1 : 0)) __builtin_trap();
+
+  const OwnedInstance exporter(HostComponentOpenDefault('spt1', 'snd '));
+  CallMovieExporterToHandle(exporter.Get(), NewHandle({}).Get(), movie.get(), nullptr, 1, 20);
   return 0;
 }
 

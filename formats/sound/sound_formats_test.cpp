@@ -41,16 +41,22 @@ constexpr Format kFormats[] = {
     {'ULAW', 'alaw', 16, kSunFile | kALaw, kOfLaws},
 };
 
-// The parameter: with audio settings?
-class SoundFileFormats : public SoundExportTest, public testing::WithParamInterface<bool> {
+enum class Path { kSoundSettings, kAudioSettings, kOlderServices };
+
+class SoundFileFormats : public SoundExportTest, public testing::WithParamInterface<Path> {
  protected:
   void ExpectEveryFormat(const std::function<ComponentResult()>& write) {
     for (const Format& format : kFormats) {
       SCOPED_TRACE(CodeText(format.fileType) + CodeText(format.format));
       // With audio settings, a data source is refused for this one.
-      if (GetParam() && format.fileType == 'WAVE' && format.format == 'ima4') continue;
-      Open(format.fileType);
-      if (GetParam()) SwitchOn('hrau');
+      if (GetParam() == Path::kAudioSettings && format.fileType == 'WAVE' &&
+          format.format == 'ima4')
+        continue;
+      // The older exporter makes mu-law of this one.
+      const bool isOlder = GetParam() == Path::kOlderServices;
+      if (isOlder && format.fileType == 'ULAW' && format.format == 'in32') continue;
+      Open(format.fileType, isOlder ? 'spt1' : 'spit');
+      if (GetParam() == Path::kAudioSettings) SwitchOn('hrau');
       ASSERT_EQ(Choose(format.format, format.sampleSize), kSuccess);
       ASSERT_EQ(write(), kSuccess);
       const audio::SoundFileContents file = FileContents();
@@ -77,6 +83,8 @@ TEST_P(SoundFileFormats, OfADataSource) {
   });
 }
 
-INSTANTIATE_TEST_SUITE_P(Paths, SoundFileFormats, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Paths, SoundFileFormats,
+                         testing::Values(Path::kSoundSettings, Path::kAudioSettings,
+                                         Path::kOlderServices));
 
 }  // namespace

@@ -24,15 +24,6 @@ StreamFormatRecord FormatOf(const SoundBufferRecord& side, const SoundBufferReco
   return FormatOfCode(side.format, rate, side.channels, side.sampleSize);
 }
 
-// This converter knows no layouts. Mono is the mean of left and right, and is heard on both.
-ChannelMix PlainMix(u32 inputs, u32 outputs) {
-  std::vector<f32> levels(inputs * outputs);
-  for (u32 c = 0; c < std::min(inputs, outputs); ++c) levels[c * outputs + c] = 1;
-  if (inputs == 1 && outputs > 1) levels[1] = 1;
-  if (inputs > 1 && outputs == 1) levels[0] = levels[1] = 0.5;
-  return {inputs, outputs, levels};
-}
-
 }  // namespace
 
 Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBufferRecord& output,

@@ -1,7 +1,9 @@
 #include "host/sound.h"
+#include "standin/components/registry.h"
 #include "standin/memory/objects.h"
 #include "standin/routine_table.h"
 #include "standin/sound/kova_packets.h"
+#include "standin/sound/mixer.h"
 #include "standin/sound/packet_layout.h"
 #include "standin/sound/resource_headers.h"
 #include "standin/sound/sound_conversion.h"
@@ -94,6 +96,10 @@ void ServeSound(RoutineTable& host) {
   });
   host.Serve(HostSoundWriteHeader, WriteResourceHeader);
   host.Serve(HostSoundFindHeader, FindResourceHeader);
+  host.Serve(HostSoundOpenSource, [](const SoundBufferRecord* output, u32, Instance* source) {
+    return OpenMixer(*output, *source);
+  });
+  host.Serve(HostSoundCloseSource, [](Instance head) { return registry.Close(head); });
   host.Serve(HostSoundKova3Compress, CompressKova3);
   host.Serve(HostSoundKova6Compress, CompressKova6);
 }

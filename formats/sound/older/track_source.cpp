@@ -1,0 +1,149 @@
+#include "formats/sound/older/track_source.h"
+
+#include "export/sound/decoder_packets.h"
+#include "export/sound_sizes.h"
+#include "formats/sound/older/output_format.h"
+#include "host/handle_bytes.h"
+#include "host/media.h"
+#include "host/tracks.h"
+#include "support/numbers.h"
+
+namespace soundfile::older {
+namespace {
+
+FourCC PlayedFormat(const SoundFormatDesc& fields) {
+  const bool isUnnamed = fields.format == 0 || fields.format == 'NONE' || fields.format == 'raw ';
+  return !isUnnamed ? fields.format : fields.sampleSize > 8 ? 'twos' : 'raw ';
+}
+
+}  // namespace
+
+Status TrackSource::Open() {
+  OwnedHandle description;
+  if (const Status status = ReadDescription(track_, 1, description)) return status;
+  briefing_.emplace(description.Get());
+  if (const Status status = Describe(FieldsOf(description), briefing_->PacketFrames()))
+    return status;
+  data_ = NewHandle({});
+  volumes_ = VolumesOf(track_);
+  volumeChanges_ = HasChangingVolume(track_);
+
+  record_.recordSize = sizeof record_;
+  record_.data.flags = SoundBufferRecord::kDescribesOutput;
+  record_.rateMultiplier = kNormalRate;
+  record_.leftVolume = record_.rightVolume = kFullVolume;
+  record_.quality = 1;
+  record_.moreData = packetsVary_ && !grain_.isDv ? MoreData : nullptr;
+  record_.completion = MoreData;
+  record_.refCon = this;
+  return kSuccess;
+}
+
+Status TrackSource::Describe(const SoundFormatDesc& fields, u32 packetFrames) {
+  SoundBufferRecord& data = record_.data;
+  data.format = PlayedFormat(fields);
+  data.channels = fields.channels;
+  data.sampleSize = fields.sampleSize;
+  data.sampleRate = fields.sampleRate;
+  packetsVary_ = fields.compressionId == exporting::kVariableCompression;
+
+  // A time scale is mostly the rate, but cannot have its fraction.
+  const i32 wholeRate = static_cast<i32>(fields.sampleRate >> 16), scale = walk_.MediaScale();
+  if (wholeRate == 0) return kBadSampleDescription;
+  frameScale_ = scale == wholeRate + 1 ? scale : wholeRate;
+
+  exporting::SoundSizes sizes{packetFrames};
+  if (packetFrames == 0 &&
+      GetSoundSizes(data.format, fields.channels, fields.sampleSize, sizes) == kOutOfMemory)
+    return kOutOfMemory;
+  grain_ = {.packet = Saturate<i32>(MultiplyDivide(sizes.packetFrames, scale, frameScale_)),
+            .wholeSamples = NeedsWholeSamples(data.format),
+            .isDv = data.format == 'vdva'};
+  if (grain_.wholeSamples || grain_.packet < 1) grain_.packet = 1;
+  return kSuccess;
+}
+
+// The host calls this, so nothing may be thrown.
+Bool8 TrackSource::MoreData(SoundParameterRecord** record) {
+  TrackSource& source = *static_cast<TrackSource*>((*record)->refCon);
+  if (source.Failure() != kSuccess || !source.walk_.FindSpan(source.grain_)) return 0;
+  source.record_.rateMultiplier = source.walk_.Rate();
+  try {
+    if (source.walk_.IsSilent())
+      source.OfferSilence();
+    else
+      source.record_.status = source.OfferSamples();
+  } catch (const std::bad_alloc&) {
+    source.record_.status = kOutOfMemory;
+  }
+  return source.Failure() == kSuccess;
+}
+
+void TrackSource::OfferSilence() {
+  const i64 duration = Portion();
+  record_.data.buffer = nullptr;
+  record_.data.sampleCount = FramesIn(duration);
+  record_.extendedFlags = 0;
+  record_.leftVolume = record_.rightVolume = 0;
+  walk_.Advance(duration);
+}
+
+Status TrackSource::OfferSamples() {
+  const Volumes volumes = volumeChanges_ ? VolumesAt(track_, walk_.MovieTime()) : volumes_;
+  record_.leftVolume = volumes.left;
+  record_.rightVolume = volumes.right;
+  i32 count;
+  i64 duration;
+  if (const Status status = ReadSamples(count, duration)) return status;
+
+  HostHandleLock(data_.Get());
+  const std::span<u8> bytes = HandleBytes(data_.Get());
+  record_.data.buffer = bytes.data();
+  record_.data.sampleCount = FramesIn(duration);
+  record_.extendedFlags = ExtendedSoundBufferRecord::kHasBufferSize;
+  record_.bufferSize = static_cast<u32>(bytes.size());
+  if (packetsVary_) {
+    // The host reads only samples of one size together.
+    packetSizes_.assign(count, record_.bufferSize / count);
+    record_.extendedFlags |= ExtendedSoundBufferRecord::kHasPacketSizes;
+    record_.packetCount = count;
+    record_.packetSizes = packetSizes_.data();
+  }
+  walk_.Advance(duration);
+  return kSuccess;
+}
+
+Status TrackSource::ReadSamples(i32& count, i64& duration) {
+  const Media media = HostTrackMedia(track_);
+  i32 each = 0, index = 0;
+  if (const Status status = HostMediaTimeToSample(media, walk_.Position(), nullptr, nullptr, &each))
+    return status;
+  if (each < 1) return kBadMedia;
+  HostHandleUnlock(data_.Get());
+  if (const Status status = HostMediaGetSample(
+          media, data_.Get(), 0, nullptr, walk_.Position(), nullptr, nullptr, nullptr, &index,
+          Saturate<i32>((Portion() + each - 1) / each), &count, nullptr))
+    return status;
+  if (count < 1) return kBadMedia;
+  duration = i64{count} * each;
+
+  if (std::exchange(descriptionIndex_, index) == index) return kSuccess;
+  OwnedHandle description;
+  if (const Status status = ReadDescription(track_, index, description)) return status;
+  return Describe(FieldsOf(description), DecoderBriefing(description.Get()).PacketFrames());
+}
+
+// How much of the span to offer at once, in media time.
+i64 TrackSource::Portion() const {
+  constexpr i32 kVolumesPerSecond = 30;
+  i64 most = MultiplyDivide(kMostFrames, walk_.MediaScale(), frameScale_);
+  if (volumeChanges_ && !walk_.IsSilent())
+    most = std::min<i64>(most, walk_.MediaScale() / kVolumesPerSecond);
+  return std::min(walk_.Remaining(), std::max<i64>(most / grain_.packet, 1) * grain_.packet);
+}
+
+u32 TrackSource::FramesIn(i64 mediaDuration) const {
+  return Saturate<u32>(MultiplyDivide(mediaDuration, frameScale_, walk_.MediaScale()));
+}
+
+}  // namespace soundfile::older

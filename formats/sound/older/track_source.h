@@ -1,0 +1,52 @@
+#pragma once
+
+#include "formats/sound/older/decoder_briefing.h"
+#include "formats/sound/older/edit_walk.h"
+#include "formats/sound/older/track_volume.h"
+
+namespace soundfile::older {
+
+// A track as a source of the mixer. The routine in its record offers, call by call, the samples of
+// its edits and silence for its gaps.
+class TrackSource {
+ public:
+  static constexpr i64 kMostFrames = 16384;  // in one offer
+
+  // Start and end are times of the movie.
+  TrackSource(Track track, i32 start, i32 end) : track_(track), walk_(track, start, end) {}
+  TrackSource(const TrackSource&) = delete;
+
+  // Makes the record ready for the mixer. Throws std::bad_alloc.
+  Status Open();
+  SoundParameterRecord& Record() { return record_; }
+  const DecoderBriefing& Briefing() const { return *briefing_; }
+
+  // Why the routine has said that there is no more; 0 as long as all is well.
+  Status Failure() const { return record_.status; }
+
+ private:
+  static Bool8 MoreData(SoundParameterRecord** record);
+
+  Status Describe(const SoundFormatDesc& fields, u32 packetFrames);
+  void OfferSilence();
+  Status OfferSamples();
+  Status ReadSamples(i32& count, i64& duration);
+  i64 Portion() const;
+  u32 FramesIn(i64 mediaDuration) const;
+
+  const Track track_;
+  EditWalk walk_;
+  Grain grain_;
+  std::optional<DecoderBriefing> briefing_;
+  Volumes volumes_;
+  bool volumeChanges_ = false;
+
+  SoundParameterRecord record_{};
+  i32 descriptionIndex_ = 1;
+  i32 frameScale_ = 0;  // frames in a second of media time
+  bool packetsVary_ = false;
+  OwnedHandle data_;
+  std::vector<u32> packetSizes_;
+};
+
+}  // namespace soundfile::older
