@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <fstream>
 
+#include "codecs/audio/qdm2/reference_decoder_testing.h"
 #include "codecs/audio/sound_file_testing.h"
 #include "formats/avi/riff_walk_testing.h"
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
+#include "support/byte_order.h"
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
 
@@ -98,6 +102,29 @@ TEST_F(ExportCommand, WritesTheSoundAloneIntoASoundFile) {
     EXPECT_EQ(std::tuple(file.format, file.rate, file.channels, file.frames),
               std::tuple(format, 32000, 1, 32000));
   }
+}
+
+TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
+  const ProgramResult result = Run("export in.mov out.mov --sound QDM2");
+  ASSERT_EQ(result.code, 0) << result.output;
+  const file_walk::File file = file_walk::Walk(folder_ / "out.mov");
+  const std::vector<u8>& description = file.tracks.at(0).descriptions.at(0);
+  const auto settings = std::ranges::search(description, std::string_view("QDCA"));
+  ASSERT_GE(description.end() - settings.end(), 16);
+  const auto word = [&](int index) { return LoadBig<i32>(&settings.end()[4 * index]); };
+  EXPECT_EQ(std::pair(word(1), word(2)), std::pair(1, 32000));
+
+  const reference::qdm2::Decoder decoder(word(1), word(2), word(3));
+  EXPECT_EQ(file.tracks[0].samples.at(0).size, static_cast<u32>(decoder.PacketSize()));
+  const std::vector<f64> heard = decoder.Decode(file.Bytes(file.tracks[0])).at(0);
+  const std::vector<i16> tone = TestTone(32000, 1, 32000);
+  ASSERT_GE(heard.size(), 30000u);
+  f64 signal = 0, error = 0;
+  for (std::size_t i = 4000; i < 28000; ++i) {
+    signal += std::pow(tone[i + decoder.Lead()], 2);
+    error += std::pow(tone[i + decoder.Lead()] - heard[i], 2);
+  }
+  EXPECT_GT(signal / error, 10);
 }
 
 TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {

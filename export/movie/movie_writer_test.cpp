@@ -93,6 +93,20 @@ TEST_F(MovieExportTest, TakesARangeATrackOrOneKind) {
   EXPECT_EQ(KindsWritten(), std::vector<FourCC>{'soun'}) << "the old file stays";
 }
 
+TEST_F(MovieExportTest, AudioSettingsReachBeyondWhatSoundSettingsCanSay) {
+  SwitchOn('hrau');
+  ChangeSettings('audi', [](Instance audio) {
+    const StreamFormatRecord input{44100, 'lpcm', 12, 4, 1, 4, 2, 16, 0},
+        output{96000, 'lpcm', 14, 3, 1, 3, 1, 24, 0};
+    EXPECT_EQ(CallComponentSetProperty(audio, 'scda', 'isbd', sizeof input, &input), kSuccess);
+    EXPECT_EQ(CallComponentSetProperty(audio, 'scda', 'osbd', sizeof output, &output), kSuccess);
+  });
+  ExpectFailuresLeaveNoTrace([&] { return Export(movie_.get(), sound_, 0, 6); });
+  const file_walk::File file = file_walk::Walk(file_);
+  EXPECT_EQ(file.tracks.at(0).timeScale, 96000u);
+  EXPECT_EQ(file.Bytes(file.tracks[0]).size(), 960u * 3);
+}
+
 TEST_F(MovieExportTest, TakesItsTimeScaleFromSettingsOrClient) {
   SetAtom(0, 'tmsc', {0, 0, 0, 1});
   static i32 asked;

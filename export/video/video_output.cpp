@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "export/video/mpeg4_stream.h"
 #include "host/image_codec_calls.h"
 #include "host/media.h"
 #include "host/tracks.h"
@@ -52,10 +53,17 @@ Status VideoOutput::AskForChunkLimits() {
 
 Status VideoOutput::Write(const Frame& frame) {
   FileAppender& file = destination_.file;
-  const u32 size = static_cast<u32>(frame.data.size());
+  std::vector<u8> configuration;
+  const bool opensStream = ofSession_ ? !(frame.flags & kSampleNotKeyFrame) : !last_;
+  if (video_.prependsConfiguration && opensStream && IsMpeg4())
+    if (const Status status = GetMpeg4DecoderConfiguration(description_, configuration))
+      return status;
+
+  const u32 size = static_cast<u32>(configuration.size() + frame.data.size());
   const i64 offset = rules_.Place(file.End(), size);
   const std::vector<u8> padding(static_cast<std::size_t>(offset - file.End()));
   if (const Status status = file.Append(padding)) return status;
+  if (const Status status = file.Append(configuration)) return status;
   if (const Status status = file.Append(frame.data)) return status;
   if (const Status status = AdmitLast()) return status;
   last_ = {offset, frame.duration, frame.displayOffset, size, frame.flags};
@@ -65,6 +73,17 @@ Status VideoOutput::Write(const Frame& frame) {
 void VideoOutput::LengthenLast(i64 duration) {
   if (last_) last_->duration += duration;
 }
+
+// The end code joins the last frame, unless another track has written in between.
+Status VideoOutput::EndStream() {
+  if (!video_.appendsEndCode || !last_ || !IsMpeg4() ||
+      last_->offset + last_->size != destination_.file.End())
+    return kSuccess;
+  last_->size += kMpeg4EndCode.size();
+  return destination_.file.Append(kMpeg4EndCode);
+}
+
+bool VideoOutput::IsMpeg4() const { return DescriptionOf(description_).codecType == 'mp4v'; }
 
 Status VideoOutput::AdmitLast() {
   if (!last_) return kSuccess;

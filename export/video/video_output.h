@@ -34,6 +34,9 @@ class VideoOutput {
   // For a frame that the compressor has dropped: the one before it lasts longer.
   void LengthenLast(i64 duration);
 
+  // When the source has ended and all its frames are written.
+  Status EndStream();
+
   // Hands all that was written to the media, and forgets the description.
   Status Flush();
   Status Finish();
@@ -45,6 +48,7 @@ class VideoOutput {
     u16 flags;
   };
 
+  bool IsMpeg4() const;
   Status AskForChunkLimits();
   Status AdmitLast();
   Status CloseChunk();

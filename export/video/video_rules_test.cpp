@@ -4,6 +4,7 @@
 #include "export/video/level_limits.h"
 #include "export/video/mpeg4_stream.h"
 #include "export/video/passes.h"
+#include "export/video/video_output.h"
 #include "standin/host_testing.h"
 #include "standin/movies/movie_testing.h"
 
@@ -65,7 +66,7 @@ TEST(StreamDescriptor, IsReadPastItsUrlAndOnlyWhenWhole) {
 
 using Mpeg4Stream = HostTest;
 
-TEST_F(Mpeg4Stream, TakesTheConfigurationFromTheDescription) {
+TEST_F(Mpeg4Stream, LiesBetweenTheDescriptionsConfigurationAndAnEndCode) {
   std::vector<u8> bytes{9};
   const OwnedHandle description = NewHandle(TestImageDescription('mp4v', 16, 16, 24));
   EXPECT_EQ(GetMpeg4DecoderConfiguration(description.Get(), bytes), kSuccess);
@@ -73,6 +74,22 @@ TEST_F(Mpeg4Stream, TakesTheConfigurationFromTheDescription) {
   HostImageDescAddExtension(description.Get(), NewHandle(kEsds).Get(), 'esds');
   EXPECT_EQ(GetMpeg4DecoderConfiguration(description.Get(), bytes), kSuccess);
   EXPECT_EQ(bytes, (std::vector<u8>{1, 2, 3}));
+
+  const OwnedHandle written = NewHandle({}), reference = ReferenceTo(written.Get());
+  const OwnedMovie movie = NewTestMovie();
+  OwnedInstance handler;
+  OpenDataHandler({reference.Get(), 'hndl'}, kDataWrite, handler);
+  CallDataHandlerOpenForWrite(handler.Get());
+  FileAppender file(handler.Get(), 0);
+  VideoSettings video;
+  video.prependsConfiguration = video.appendsEndCode = true;
+  VideoOutput output({movie.get(), file}, video, 600, false);
+  ASSERT_EQ(output.Describe(description.Get()), kSuccess);
+  for (const u8 frame : {7, 8}) EXPECT_EQ(output.Write({{&frame, 1}, 20}), kSuccess);
+  EXPECT_EQ(output.EndStream(), kSuccess);
+  EXPECT_TRUE(std::ranges::equal(HandleBytes(written.Get()),
+                                 std::vector<u8>{1, 2, 3, 7, 8, 0, 0, 1, 0xB1}));
+
   DescriptionOf(description.Get()).codecType = 'avc1';
   EXPECT_EQ(GetMpeg4DecoderConfiguration(description.Get(), bytes), kBadParameter);
 }

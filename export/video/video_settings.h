@@ -37,6 +37,9 @@ struct VideoSettings {
   Bool8 isChapterTrack = 0;          // 'chap'
   i32 duration = 0;                  // 'dura', in the source's scale; 0 = unknown
 
+  // For 'mp4v' frames that are to be read without their movie; no question sets these yet.
+  bool prependsConfiguration = false, appendsEndCode = false;
+
   // For sessions only.
   u32 prefFlags = 0;
   u32 preferredFrameRate = 0;         // 'psfr'

@@ -18,15 +18,18 @@ Status VideoWriter::AdvanceTo(i64 time) {
 }
 
 Status VideoWriter::TakeNextFrame() {
+  // A codec's kEndOfData is a complaint, and must not pass for the end of the track.
+  const auto asFailure = [](Status status) { return status == kEndOfData ? kDamagedData : status; };
+
   ExportDataRequest frame;
   const DataSource::Form form = RequestForm();
   const Status fetched = source_.Fetch(time_, frame, form);
-  if (fetched == kEndOfData)
-    if (const Status status = EndOfFrames()) return status;
+  if (fetched == kEndOfData) {
+    if (const Status status = EndOfFrames()) return asFailure(status);
+    if (const Status status = output_.EndStream()) return status;
+  }
   if (fetched != kSuccess) return fetched;
 
-  // From here on kEndOfData is a codec's complaint, and must not pass for the end of the track.
-  const auto asFailure = [](Status status) { return status == kEndOfData ? kDamagedData : status; };
   if (seed_ != frame.descriptionSeed) {
     const bool described = HandleBytes(frame.description).size() >= sizeof(ImageFormatDesc);
     if (!described && (frame.description || form != DataSource::kTimesOnly))
