@@ -122,6 +122,12 @@ COMPONENT_CALL(256, CallMovieExporterNewGetDataProc,
 COMPONENT_CALL(257, CallMovieExporterDisposeGetDataProc,
                ComponentResult(Instance exporter, DataPropertyProc property, DataFetchProc fetch,
                                void* refCon));
+// The settings as a new dictionary, released by the caller; unused is 0.
+COMPONENT_CALL(258, CallMovieExporterGetSettingsDictionary,
+               ComponentResult(Instance exporter, u32 unused, KWDictionary* settings));
+// Takes settings from such a dictionary, which stays the caller's.
+COMPONENT_CALL(259, CallMovieExporterSetSettingsDictionary,
+               ComponentResult(Instance exporter, u32 unused, KWDictionary settings));
 // Writes the image; out is a u32* for the number of bytes, or 0. To a video output: answers the
 // display modes as a new AtomContainer in out.
 COMPONENT_CALL(1, CallGraphicsExporterDoExport, ComponentResult(Instance callee, void* out));

@@ -22,7 +22,7 @@ class ExportCommand : public testing::Test {
   ExportCommand() {
     const OwnedMovie movie = NewTestMovie();
     AddPictureTrack(movie.get(), {.count = 25});
-    AddSoundTrack(movie.get(), TestTone(32000, 1, 32000), 1, 32000);
+    AddSoundTrack(movie.get(), TestTone(22050, 1, 22050), 1, 22050);
     SaveMovie(movie.get(), folder_ / "in.mov");
   }
   ProgramResult Run(const std::string& arguments) { return RunLumetra(arguments, folder_.Path()); }
@@ -38,7 +38,7 @@ TEST_F(ExportCommand, UsesTheCodecsAskedForAndKeepsTheRest) {
     const std::string told = Run("info out.MOV").output;
     EXPECT_NE(told.find(std::string("video ") + video + ", 32 x 24, 25 samples"), std::string::npos)
         << told;
-    EXPECT_NE(told.find(std::string("sound ") + sound + ", 32000 Hz, 1 channel"), std::string::npos)
+    EXPECT_NE(told.find(std::string("sound ") + sound + ", 22050 Hz, 1 channel"), std::string::npos)
         << told;
   }
   Run("export in.mov low.mov --quality 100");
@@ -100,7 +100,7 @@ TEST_F(ExportCommand, WritesTheSoundAloneIntoASoundFile) {
     const audio::SoundFileContents file =
         audio::SoundFileInMemory({std::istreambuf_iterator<char>(bytes), {}}).Contents();
     EXPECT_EQ(std::tuple(file.format, file.rate, file.channels, file.frames),
-              std::tuple(format, 32000, 1, 32000));
+              std::tuple(format, 22050, 1, 22050));
   }
 }
 
@@ -112,15 +112,17 @@ TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
   const auto settings = std::ranges::search(description, std::string_view("QDCA"));
   ASSERT_GE(description.end() - settings.end(), 16);
   const auto word = [&](int index) { return LoadBig<i32>(&settings.end()[4 * index]); };
-  EXPECT_EQ(std::pair(word(1), word(2)), std::pair(1, 32000));
+  EXPECT_EQ(std::pair(word(1), word(2)), std::pair(1, 22050));
+  EXPECT_NEAR(file.tracks[0].mediaDuration, 22050, 4096);
+  EXPECT_EQ(file.duration, file.timeScale);
 
   const reference::qdm2::Decoder decoder(word(1), word(2), word(3));
   EXPECT_EQ(file.tracks[0].samples.at(0).size, static_cast<u32>(decoder.PacketSize()));
   const std::vector<f64> heard = decoder.Decode(file.Bytes(file.tracks[0])).at(0);
-  const std::vector<i16> tone = TestTone(32000, 1, 32000);
-  ASSERT_GE(heard.size(), 30000u);
+  const std::vector<i16> tone = TestTone(22050, 1, 22050);
+  ASSERT_GE(heard.size(), 20000u);
   f64 signal = 0, error = 0;
-  for (std::size_t i = 4000; i < 28000; ++i) {
+  for (std::size_t i = 4000; i < 18000; ++i) {
     signal += std::pow(tone[i + decoder.Lead()], 2);
     error += std::pow(tone[i + decoder.Lead()] - heard[i], 2);
   }

@@ -1,52 +1,8 @@
 #include "export/movie/data_procs.h"
 
 #include "export/movie/properties.h"
-#include "export/movie/settings_bridge.h"
-#include "export/movie/settings_queries.h"
-#include "export/sources/sound_source.h"
-#include "export/sources/video_choice.h"
 
 namespace exporting {
-namespace {
-
-// Audio settings leave open what follows the source, such as the sample rate, until they know it.
-Status FitAudioSettings(MovieExporter& exporter, const Selection& selection) {
-  MemoryWatch watch;
-  OwnedInstance& audio = exporter.soundSettingsInUse;
-  if (watch(OpenSoundSettings('audi', exporter.settings.sound.Get(), audio)) &&
-      watch(GiveSourceSound(audio.Get(), selection.movie, selection.track)))
-    watch(TakeFlatSettings('audi', audio.Get(), exporter.settings.sound));
-  return watch.Failure();
-}
-
-Status OpenSound(MovieExporter& exporter, const Selection& selection, OwnedSource& source) {
-  const Switches& switches = exporter.switches;
-  exporter.soundSettingsInUse.Reset();
-  if (switches.throughSoundExporter) return kNoTrack;
-  if (switches.audioSettings)
-    if (const Status status = FitAudioSettings(exporter, selection)) return status;
-  const SoundForm form = switches.shortStereoSound      ? SoundForm::kShortStereo
-                         : switches.olderSoundConverter ? SoundForm::kShort
-                                                        : SoundForm::kForSettings;
-  return OpenSoundSource(selection, form, exporter.records, QueryFor(exporter, 'soun'), source);
-}
-
-Status OpenVideo(MovieExporter& exporter, const Selection& selection, OwnedSource& source) {
-  ExportSettings& settings = exporter.settings;
-  NoteSourceGeometry(selection.movie, selection.track, settings.geometry);
-  MemoryWatch watch;
-  if (OwnedInstance video;
-      watch(OpenVideoSettings('vide', settings, MovieExporter::kVideoPrefFlags, video)))
-    watch(TakeFlatSettings('vide', video.Get(), settings.video));
-  if (const Status status = watch.Failure()) return status;
-
-  const VideoChoice choice{.framesAreScaled = settings.geometry.Output().size.Given() ||
-                                              exporter.switches.framesAreScaled,
-                           .alwaysRender = IsOn(exporter, 'vcom')};
-  return OpenVideoSource(selection, choice, QueryFor(exporter, 'vide'), source);
-}
-
-}  // namespace
 
 ComponentResult AddDataSource(MovieExporter* exporter, FourCC kind, i32 timeScale, i32* trackId,
                               DataPropertyProc property, DataFetchProc fetch, void* refCon) {
@@ -69,8 +25,9 @@ ComponentResult NewDataProcs(MovieExporter* exporter, FourCC kind, i32* timeScal
   if (!movie || (kind != 'soun' && kind != 'vide')) return kBadParameter;
 
   OwnedSource source;
-  const auto open = kind == 'soun' ? OpenSound : OpenVideo;
-  if (const Status status = open(*exporter, {movie, track, start, duration}, source)) return status;
+  if (const Status status =
+          exporter->kind->openSource(*exporter, kind, {movie, track, start, duration}, source))
+    return status;
   if (timeScale) *timeScale = source->TimeScale();
   *property = MovieSource::PropertyProc;
   *fetch = MovieSource::FetchProc;
@@ -85,11 +42,11 @@ ComponentResult DisposeDataProcs(MovieExporter* exporter, DataPropertyProc, Data
   return kSuccess;
 }
 
-ComponentResult Validate(MovieExporter*, Movie movie, Track track, Bool8* valid) {
+ComponentResult Validate(MovieExporter* exporter, Movie movie, Track track, Bool8* valid) {
   constexpr FourCC kHasNoDuration = 'noti';
   if (!valid) return kBadParameter;
-  *valid = !HasCharacteristic(movie, track, kHasNoDuration) &&
-           (!movie || IsSeen(movie, track) || IsHeard(movie, track));
+  *valid =
+      !HasCharacteristic(movie, track, kHasNoDuration) && exporter->kind->hasContent(movie, track);
   return kSuccess;
 }
 

@@ -5,6 +5,7 @@
 
 #include "export/data_source.h"
 #include "export/export_records.h"
+#include "export/movie/exporter_kind.h"
 #include "export/progress.h"
 #include "export/video/video_settings.h"
 #include "host/owned_instance.h"
@@ -80,6 +81,7 @@ struct MovieExporter {
   static constexpr u32 kVideoPrefFlags = 0x1A4;
 
   Instance self;
+  const ExporterKind* kind = &kMovieExporterKind;
   Instance override = 0;  // gets every call but open and close
 
   ExportSettings settings;

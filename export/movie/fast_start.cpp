@@ -6,16 +6,17 @@
 namespace exporting {
 namespace {
 
-Status FlattenByHost(Movie movie, SaveStyle style, DataRef destination, ExportProgress& progress) {
-  constexpr u32 kHeaderBeforeOwnData = 0x41, kCompressedHeader = 0x20,
-                kWithoutResources = 0x10000000;
+Status FlattenByHost(const MovieExporter& exporter, Movie movie, DataRef destination,
+                     ExportProgress& progress) {
+  constexpr u32 kHeaderBeforeOwnData = 0x41, kCompressedHeader = 0x20;
   constexpr i16 kCurrentScript = -1;
   if (progress.Wanted()) HostMovieSetProgressCallback(movie, ExportProgress::Flattened, &progress);
   const u32 flags =
-      kHeaderBeforeOwnData | (style == SaveStyle::kCompressedHeader ? kCompressedHeader : 0);
+      kHeaderBeforeOwnData |
+      (exporter.settings.saveStyle == SaveStyle::kCompressedHeader ? kCompressedHeader : 0);
   const OwnedMovie flat(HostMovieFlattenToDataRef(movie, flags, destination.handle,
                                                   destination.type, 'VWER', kCurrentScript,
-                                                  kWithoutResources));
+                                                  exporter.kind->flattenCreateFlags));
   return HostMovieError();
 }
 
@@ -54,7 +55,7 @@ Status Flatten(const MovieExporter& exporter, DataRef written, DataRef destinati
   const SaveStyle style = exporter.settings.saveStyle;
   const Status status = style == SaveStyle::kHinted && exporter.hintExporter != 0
                             ? FlattenWithHints(exporter, movie.get(), destination, progress)
-                            : FlattenByHost(movie.get(), style, destination, progress);
+                            : FlattenByHost(exporter, movie.get(), destination, progress);
   if (status == kSuccess)
     progress.FlatteningDone();
   else if (StoredSize(destination) != oldSize)  // an old file that was not reached stays

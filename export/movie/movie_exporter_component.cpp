@@ -2,6 +2,7 @@
 
 #include "export/exporter_selectors.h"
 #include "export/movie/data_procs.h"
+#include "export/movie/dictionary/settings_dictionary.h"
 #include "export/movie/movie_writer.h"
 #include "export/movie/properties.h"
 #include "export/movie/settings_atoms.h"
@@ -22,15 +23,27 @@ Instance OpenOverride() {
   return other;
 }
 
+void AskHost(MovieExporter& exporter) {
+  u32 approval = 0;
+  exporter.hostApproves = HostCapabilityQuery('appr', &approval) == kSuccess && (approval & 1);
+  const ComponentSpec hintExporters{'spit', 'MooV', 'hint', 0, 0};
+  exporter.hintExporter = HostComponentNextMatch(0, &hintExporters);
+}
+
 ComponentResult Open(void*, Instance self) {
   MovieExporter* const exporter = NewInstanceRecord<MovieExporter>(self);
   if (!exporter) return kOutOfMemory;
   exporter->override = OpenOverride();
+  AskHost(*exporter);
+  return kSuccess;
+}
 
-  u32 approval = 0;
-  exporter->hostApproves = HostCapabilityQuery('appr', &approval) == kSuccess && (approval & 1);
-  const ComponentSpec hintExporters{'spit', 'MooV', 'hint', 0, 0};
-  exporter->hintExporter = HostComponentNextMatch(0, &hintExporters);
+ComponentResult OpenOlder(void*, Instance self) {
+  MovieExporter* const exporter = NewInstanceRecord<MovieExporter>(self);
+  if (!exporter) return kOutOfMemory;
+  exporter->kind = &kOlderMovieExporterKind;
+  exporter->switches.throughSoundExporter = exporter->switches.olderSoundConverter = true;
+  AskHost(*exporter);
   return kSuccess;
 }
 
@@ -51,20 +64,33 @@ ComponentResult SetMoviePropertyProc(MovieExporter* exporter, DataPropertyProc p
   return kSuccess;
 }
 
+// clang-format off
+template <class... Own>
+using SelectorsWith = SelectorTable<
+    On<-13, SetProperty>, On<-12, GetProperty>, On<-11, GetPropertyInfo>,
+    Version<0x00030024>, CanDo, On<-2, Close>,
+    On<129, ExportToFile<MovieExporter>>, On<132, SetProgressProc<MovieExporter>>,
+    On<136, ExportMovie>, On<137, ExportFromSources>, On<138, AddDataSource>, On<139, Validate>,
+    On<140, GetSettingsAtoms>, On<141, SetSettingsAtoms>,
+    On<142, AnswerCode<'mov '>>, On<143, GetTypeName<MovieExporter, FileType::kMovie>>,
+    On<144, AnswerCode<0>>, On<145, SetMoviePropertyProc>,
+    On<256, NewDataProcs>, On<257, DisposeDataProcs>,
+    Own...>;
+// clang-format on
+
 using Selectors =
-    SelectorTable<On<-13, SetProperty>, On<-12, GetProperty>, On<-11, GetPropertyInfo>,
-                  Version<0x00030024>, CanDo, On<-2, Close>, On<-1, Open>,
-                  On<129, ExportToFile<MovieExporter>>, On<132, SetProgressProc<MovieExporter>>,
-                  On<136, ExportMovie>, On<137, ExportFromSources>, On<138, AddDataSource>,
-                  On<139, Validate>, On<140, GetSettingsAtoms>, On<141, SetSettingsAtoms>,
-                  On<142, AnswerCode<'mov '>>,
-                  On<143, GetTypeName<MovieExporter, FileType::kMovie>>, On<144, AnswerCode<0>>,
-                  On<145, SetMoviePropertyProc>, On<256, NewDataProcs>, On<257, DisposeDataProcs>>;
+    SelectorsWith<On<-1, Open>, On<258, GetSettingsDictionary>, On<259, SetSettingsDictionary>>;
+using OlderSelectors = SelectorsWith<On<-1, OpenOlder>>;
 
 }  // namespace
 
 EXPORTED ComponentResult SpitMovieComponentDispatch(ComponentParamBlock* block, void* storage) {
   return DispatchOverridable<Selectors, &MovieExporter::override>(block, storage);
+}
+
+EXPORTED ComponentResult SpitMovieSoundMgrComponentDispatch(ComponentParamBlock* block,
+                                                            void* storage) {
+  return Dispatch<OlderSelectors>(block, storage);
 }
 
 }  // namespace exporting

@@ -1,7 +1,6 @@
 #include "export/export_testing.h"
 #include "host/atom_containers.h"
 #include "host/length_prefixed.h"
-#include "runtime/dispatch.h"
 #include "settings/atom_group.h"
 
 // The exporter's small selectors, its properties and its settings atoms.
@@ -210,14 +209,11 @@ TEST_F(MovieExporterTest, AtomsThatAreMissingTurnOffAndShortOnesChangeNothing) {
   EXPECT_EQ(StoredAtom({'save', 'fast'}), std::vector<u8>{1});
 }
 
-TEST_F(MovieExporterTest, TheHostCanPutAnotherExporterInItsPlace) {
-  using Selectors = SelectorTable<Accepted<-1>, Accepted<-2>, CanDo, Version<77>>;
-  const ComponentSpec spec{'spt1', 'MooV', 'mine', 0, 0};
-  HostComponentRegister(&spec, Dispatch<Selectors>, 1, nullptr, nullptr, nullptr);
-  for (const auto& [setting, version] : {std::pair(2u, 77), {1u, 0x00030024}}) {
+TEST_F(MovieExporterTest, TheHostCanPutTheOlderExporterInItsPlace) {
+  for (const auto& [setting, hasDictionary] : {std::pair(2u, 0), {1u, 1}}) {
     StandInSetGlobalSetting('lges', 'snda', sizeof setting, &setting);
     exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
-    EXPECT_EQ(CallComponentVersion(Exporter()), version);
+    EXPECT_EQ(CallComponentCanDo(Exporter(), 258), hasDictionary);
   }
 }
 

@@ -39,11 +39,11 @@ Status MovieFile::Name(DataRef destination, bool temporary) {
   return kSuccess;
 }
 
-Status MovieFile::Create() {
+Status MovieFile::Create(FourCC fileType) {
   if (const Status status = CreateEmptyFile(Handler(), 0)) return status;
   made_ = true;
 
-  CallDataHandlerSetFileType(Handler(), 'MooV');
+  if (fileType != 0) CallDataHandlerSetFileType(Handler(), fileType);
   if (const Status status = CallDataHandlerOpenForWrite(Handler())) return status;
   i64 size = 0;
   if (const Status status = GetFileSize(Handler(), size)) return status;

@@ -19,7 +19,7 @@ class MovieFile {
   DataRef Reference() const { return reference_; }
   Instance Handler() const { return handler_.Get(); }
 
-  Status Create();
+  Status Create(FourCC fileType);  // 0 sets none
   // Begins the atom of the media data.
   Status WriteHeader();
   FileAppender& Samples() { return *appender_; }

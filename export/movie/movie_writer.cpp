@@ -110,7 +110,7 @@ Status WriteFile(const MovieExporter& exporter, MovieFile& file, ExportProgress&
   if (const Status status =
           HostMovieSetDefaultDataRef(movie.get(), reference.handle, reference.type))
     return status;
-  if (const Status status = file.Create()) return status;
+  if (const Status status = file.Create(exporter.kind->fileType)) return status;
   announce('empt');
   if (const Status status = file.WriteHeader()) return status;
   if (const Status status = WriteTracks(exporter, movie.get(), file, progress)) return status;

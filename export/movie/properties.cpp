@@ -68,6 +68,7 @@ Bool8* FindSwitch(MovieExporter& exporter, FourCC id) {
 }
 
 std::optional<Property> Describe(const MovieExporter& exporter, FourCC propertyClass, FourCC id) {
+  if (std::ranges::count(exporter.kind->missingProperties, id)) return std::nullopt;
   if (const Property* const row = FindProperty(kProperties, propertyClass, id)) {
     Property property = *row;
     if (property.flags == kOfMovie && exporter.geometryMovie) property.flags = Property::kReadable;
@@ -76,7 +77,8 @@ std::optional<Property> Describe(const MovieExporter& exporter, FourCC propertyC
   const bool isSwitch = id == 'dint' || std::ranges::count(kPreferences, id, &Preference::id) ||
                         std::ranges::any_of(kSwitches, [&](auto row) { return row.first == id; });
   if (propertyClass != kClass || !isSwitch) return std::nullopt;
-  return Property{kClass, id, 'bool', 1, kReadWrite};
+  const bool fixed = std::ranges::count(exporter.kind->fixedProperties, id);
+  return Property{kClass, id, 'bool', 1, fixed ? u32{Property::kReadable} : kReadWrite};
 }
 
 // A size that the video would get, were the geometry movie exported.

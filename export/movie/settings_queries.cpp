@@ -125,6 +125,7 @@ Status AnswerSound(const MovieExporter& exporter, FourCC code, void* value) {
 
 SettingsQuery QueryFor(const MovieExporter& exporter, FourCC kind) {
   return [&exporter, kind](FourCC code, void* value) {
+    if (std::ranges::count(exporter.kind->unansweredQuestions, code)) return kBadParameter;
     return kind == 'vide' ? AnswerVideo(exporter.settings, code, value)
                           : AnswerSound(exporter, code, value);
   };

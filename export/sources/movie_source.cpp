@@ -39,7 +39,9 @@ Status MovieSource::PropertyProc(void* refCon, i32, FourCC code, void* value) {
   MovieSource& source = *static_cast<MovieSource*>(refCon);
   if (!value) return kBadParameter;
   const TracksHidden hidden(source.hidden_);
-  return WithoutThrowing([&] { return source.Answer(code, value); });
+  const bool knowsMovie = source.manner_ == kFull || code == 'dura';
+  return WithoutThrowing(
+      [&] { return knowsMovie ? source.Answer(code, value) : source.settings_(code, value); });
 }
 
 Status MovieSource::FetchProc(void* refCon, ExportDataRequest* request) {
@@ -63,7 +65,9 @@ MovieSource::~MovieSource() {
   HostMovieSetRate(movie_, before_->rate);
 }
 
-Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tracks hidden) {
+Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tracks hidden,
+                         Manner manner) {
+  manner_ = manner;
   track_ = selection.track;
   movie_ = track_ ? HostTrackGetMovie(track_) : selection.movie;
   settings_ = std::move(settings);
@@ -90,9 +94,9 @@ Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tra
 
 // The copy counts in the scale of the track's media, so that no sample falls between two times.
 Status MovieSource::TurnToOwnCopy() {
-  const i32 mediaScale = HostMediaGetTimeScale(HostTrackMedia(track_));
+  const i32 mediaScale = FinestScale();
   if (!std::in_range<i32>(
-          Rescaled(HostTrackGetDuration(track_), HostTimeScale(movie_), mediaScale)))
+          Rescaled(HostMovieGetDuration(movie_), HostTimeScale(movie_), mediaScale)))
     return kBadTime;
   if (const Status status = CopyMovie(movie_, copy_)) return status;
 
@@ -112,8 +116,17 @@ Status MovieSource::TurnToOwnCopy() {
   return watch.Failure();
 }
 
+i32 MovieSource::FinestScale() const {
+  if (track_) return HostMediaGetTimeScale(HostTrackMedia(track_));
+  i32 finest = std::max(HostTimeScale(movie_), 600);
+  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie_, index); ++index)
+    if (HostTrackIsEnabled(track))
+      finest = std::max(finest, HostMediaGetTimeScale(HostTrackMedia(track)));
+  return finest;
+}
+
 Status MovieSource::ChooseScale() {
-  if (kind_ != 'soun') {
+  if (kind_ != 'soun' || (manner_ == kOlder && !track_)) {
     scale_ = HostTimeScale(movie_);
   } else if (track_) {
     scale_ = HostMediaGetTimeScale(HostTrackMedia(track_));

@@ -37,6 +37,10 @@ class TracksHidden {
 // when the source is gone. A source's address is the reference constant of its two procedures.
 class MovieSource {
  public:
+  // A source of the older exporter tells nothing of the movie but its duration, always delivers
+  // data, and counts the sound of a whole movie in movie time.
+  enum Manner { kFull, kOlder };
+
   static Status PropertyProc(void* source, i32 trackId, FourCC code, void* value);
   static Status FetchProc(void* source, ExportDataRequest* request);
 
@@ -44,7 +48,8 @@ class MovieSource {
   virtual ~MovieSource();
 
   // Once, before all else. What the source does not know itself it asks of the settings.
-  Status Open(const Selection& selection, SettingsQuery settings, Tracks hidden = {});
+  Status Open(const Selection& selection, SettingsQuery settings, Tracks hidden = {},
+              Manner manner = kFull);
 
   FourCC Kind() const { return kind_; }
   i32 TimeScale() const { return scale_; }
@@ -67,6 +72,7 @@ class MovieSource {
   i32 scale_ = 0;  // that of movie_, except for sound
   i64 start_ = 0, end_ = 0;
   SettingsQuery settings_;
+  Manner manner_ = kFull;
 
  private:
   struct Playing {
@@ -75,6 +81,7 @@ class MovieSource {
   };
 
   Status TurnToOwnCopy();
+  i32 FinestScale() const;
   Status ChooseScale();
 
   const FourCC kind_;

@@ -7,6 +7,7 @@ namespace {
 
 class RenderingSource final : public VideoSource {
  public:
+  explicit RenderingSource(FourCC pixelFormat) : pixelFormat_(pixelFormat) {}
   ~RenderingSource() override {
     if (world_) HostMovieSetDrawTarget(movie_, oldTarget_, oldDevice_);
   }
@@ -39,7 +40,7 @@ class RenderingSource final : public VideoSource {
     Rect box{};
     HostMovieGetBox(movie_, &box);
     OwnedOffscreen world;
-    if (const Status status = NewErasedOffscreen(32, box, world)) return status;
+    if (const Status status = NewErasedOffscreen(pixelFormat_, box, world)) return status;
     if (const Status status =
             HostImageDescFromPixmap(HostOffscreenPixmap(world.Get()), description_.Out()))
       return status;
@@ -49,6 +50,7 @@ class RenderingSource final : public VideoSource {
     return kSuccess;
   }
 
+  const FourCC pixelFormat_;
   OwnedOffscreen world_;
   OwnedHandle description_;
   Port oldTarget_ = nullptr;
@@ -57,6 +59,8 @@ class RenderingSource final : public VideoSource {
 
 }  // namespace
 
-OwnedSource NewRenderingSource() { return std::make_unique<RenderingSource>(); }
+OwnedSource NewRenderingSource(FourCC pixelFormat) {
+  return std::make_unique<RenderingSource>(pixelFormat);
+}
 
 }  // namespace exporting

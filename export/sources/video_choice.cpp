@@ -10,18 +10,6 @@
 namespace exporting {
 namespace {
 
-// Whether the track's frames stand as they are stored, neither turned nor mirrored.
-bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
-  Matrix ofMovie{}, whole{};
-  HostMovieMatrix(movie, &ofMovie);
-  HostTrackMatrix(track, &whole);
-  HostMatrixConcat(&ofMovie, &whole);
-  const i16 kind = HostMatrixGetKind(&whole);
-  if (kind <= BandDecompressRequest::kMoved) return true;
-  return mayBeScaled && kind <= BandDecompressRequest::kScaledAndMoved && whole.m[0][0] > 0 &&
-         whole.m[1][1] > 0;
-}
-
 bool SamplesSuffice(Track track) {
   Bool8 suffice = 0;
   HostMediaGetProperty(HostTrackMedia(track), 'trak', 'suff', sizeof suffice, &suffice, nullptr);
@@ -50,6 +38,17 @@ Tracks TracksToHide(const Selection& selection, const VideoChoice& choice) {
 }
 
 }  // namespace
+
+bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
+  Matrix ofMovie{}, whole{};
+  HostMovieMatrix(movie, &ofMovie);
+  HostTrackMatrix(track, &whole);
+  HostMatrixConcat(&ofMovie, &whole);
+  const i16 kind = HostMatrixGetKind(&whole);
+  if (kind <= BandDecompressRequest::kMoved) return true;
+  return mayBeScaled && kind <= BandDecompressRequest::kScaledAndMoved && whole.m[0][0] > 0 &&
+         whole.m[1][1] > 0;
+}
 
 Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQuery settings,
                        OwnedSource& source) {

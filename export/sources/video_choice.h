@@ -13,6 +13,9 @@ struct VideoChoice {
   ChapterPictures chapterPictures = ChapterPictures::kAsEnabled;
 };
 
+// Whether the track's frames stand as they are stored, neither turned nor mirrored.
+bool IsUpright(Movie movie, Track track, bool mayBeScaled);
+
 // Hands on the samples of one track where they are the whole picture, else draws the movie.
 // kNoTrack when nothing is to be seen.
 Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQuery settings,

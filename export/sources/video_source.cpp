@@ -18,7 +18,7 @@ Status VideoSource::Deliver(i64 time, ExportDataRequest& request) {
   request.description = nullptr;
   request.descriptionSeed = -1;
   request.sampleFlags = 0;
-  if (!HasFlag(request, ExportDataRequest::kNoDataWanted))
+  if (manner_ == kOlder || !HasFlag(request, ExportDataRequest::kNoDataWanted))
     if (const Status status = DeliverFrame(time, request)) return status;
   request.sampleCount = 1;
   request.sampleDuration = DurationUntil(NextFrameTime(time), request);

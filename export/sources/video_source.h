@@ -22,6 +22,6 @@ class VideoSource : public MovieSource {
 // The samples of one track as they are stored; a gap is an empty picture.
 OwnedSource NewSampleSource();
 // The movie as it is drawn, in pixels of 32 bits.
-OwnedSource NewRenderingSource();
+OwnedSource NewRenderingSource(FourCC pixelFormat = 32);
 
 }  // namespace exporting

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "export/typed_dictionary.h"
 #include "host/arithmetic.h"
 #include "host/component_calls.h"
 #include "host/images.h"
@@ -26,12 +27,8 @@ Status GiveSessionSettings(const VideoSettings& video, Instance settings) {
                                   &video.apertureScaling);
 }
 
-// A dictionary does not say when it has no memory for an entry.
 Status Store(KWDictionary dictionary, CString name, KWObject value) {
-  const KWString key = KWStringFromLiteral(name);
-  if (!key || !value) return kObjectNotMade;
-  KWDictionaryStore(dictionary, key, value);
-  return KWDictionaryHasKey(dictionary, key) ? kSuccess : kObjectNotMade;
+  return StoreInDictionary(dictionary, name, value) ? kSuccess : kObjectNotMade;
 }
 
 }  // namespace

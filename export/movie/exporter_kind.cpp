@@ -1,0 +1,93 @@
+#include "export/movie/exporter_kind.h"
+
+#include "export/movie/properties.h"
+#include "export/movie/settings_bridge.h"
+#include "export/movie/settings_queries.h"
+#include "export/sources/exported_sound_source.h"
+#include "export/sources/older_choice.h"
+#include "export/sources/sound_source.h"
+#include "export/sources/video_choice.h"
+
+namespace exporting {
+namespace {
+
+// Audio settings leave open what follows the source, such as the sample rate, until they know it.
+Status FitAudioSettings(MovieExporter& exporter, const Selection& selection) {
+  MemoryWatch watch;
+  OwnedInstance& audio = exporter.soundSettingsInUse;
+  if (watch(OpenSoundSettings('audi', exporter.settings.sound.Get(), audio)) &&
+      watch(GiveSourceSound(audio.Get(), selection.movie, selection.track)))
+    watch(TakeFlatSettings('audi', audio.Get(), exporter.settings.sound));
+  return watch.Failure();
+}
+
+Status OpenSoundThroughExporter(MovieExporter& exporter, Selection selection, OwnedSource& source) {
+  if (const Tracks tracks = EnabledTracksOfType(selection.movie, 'soun'); !selection.track) {
+    if (tracks.empty()) return kNoTrack;
+    if (tracks.size() == 1) selection.track = tracks.front();
+  }
+  return OpenExportedSoundSource(selection, MovieSource::kFull, QueryFor(exporter, 'soun'), source);
+}
+
+Status OpenSound(MovieExporter& exporter, const Selection& selection, OwnedSource& source) {
+  const Switches& switches = exporter.switches;
+  exporter.soundSettingsInUse.Reset();
+  if (switches.throughSoundExporter) return OpenSoundThroughExporter(exporter, selection, source);
+  if (switches.audioSettings)
+    if (const Status status = FitAudioSettings(exporter, selection)) return status;
+  const SoundForm form = switches.shortStereoSound      ? SoundForm::kShortStereo
+                         : switches.olderSoundConverter ? SoundForm::kShort
+                                                        : SoundForm::kForSettings;
+  return OpenSoundSource(selection, form, exporter.records, QueryFor(exporter, 'soun'), source);
+}
+
+Status OpenVideo(MovieExporter& exporter, const Selection& selection, OwnedSource& source) {
+  ExportSettings& settings = exporter.settings;
+  NoteSourceGeometry(selection.movie, selection.track, settings.geometry);
+  MemoryWatch watch;
+  if (OwnedInstance video;
+      watch(OpenVideoSettings('vide', settings, MovieExporter::kVideoPrefFlags, video)))
+    watch(TakeFlatSettings('vide', video.Get(), settings.video));
+  if (const Status status = watch.Failure()) return status;
+
+  const VideoChoice choice{.framesAreScaled = settings.geometry.Output().size.Given() ||
+                                              exporter.switches.framesAreScaled,
+                           .alwaysRender = IsOn(exporter, 'vcom')};
+  return OpenVideoSource(selection, choice, QueryFor(exporter, 'vide'), source);
+}
+
+Status OpenSource(MovieExporter& exporter, FourCC kind, const Selection& selection,
+                  OwnedSource& source) {
+  return (kind == 'soun' ? OpenSound : OpenVideo)(exporter, selection, source);
+}
+
+bool HasContent(Movie movie, Track track) {
+  return !movie || IsSeen(movie, track) || IsHeard(movie, track);
+}
+
+// ---- The older exporter ----
+
+Status OpenSourceOfOlder(MovieExporter& exporter, FourCC kind, const Selection& selection,
+                         OwnedSource& source) {
+  return OpenOlderSource(kind, selection, exporter.settings.geometry.Output().size.Given(),
+                         QueryFor(exporter, kind), source);
+}
+
+bool HasContentForOlder(Movie movie, Track track) {
+  return HasCharacteristic(movie, track, 'eyes') || IsHeard(movie, track);
+}
+
+constexpr FourCC kUnknownToOlder[] = {'twdt', 'thgt', 'hrau'};
+constexpr FourCC kMissingInOlder[] = {'regm', 'regt', 'tmpd', 'pfsm', 'dedw',
+                                      'dedh', 'derw', 'derh', 'fppp', 'hrau'};
+constexpr FourCC kFixedInOlder[] = {'smsc', 'smec', 'smss'};
+constexpr u32 kWithoutResources = 0x10000000;
+
+}  // namespace
+
+const ExporterKind kMovieExporterKind{OpenSource, HasContent,       {}, {}, {},
+                                      'MooV',     kWithoutResources};
+const ExporterKind kOlderMovieExporterKind{
+    OpenSourceOfOlder, HasContentForOlder, kUnknownToOlder, kMissingInOlder, kFixedInOlder, 0, 0};
+
+}  // namespace exporting

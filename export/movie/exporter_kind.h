@@ -1,0 +1,21 @@
+#pragma once
+
+#include "export/sources/movie_source.h"
+
+namespace exporting {
+
+struct MovieExporter;
+
+// All that the two movie exporters do differently, besides which selectors they have.
+struct ExporterKind {
+  Status (*openSource)(MovieExporter& exporter, FourCC kind, const Selection& selection,
+                       OwnedSource& source);
+  bool (*hasContent)(Movie movie, Track track);
+  std::span<const FourCC> unansweredQuestions, missingProperties, fixedProperties;
+  FourCC fileType;  // 0 = none is set
+  u32 flattenCreateFlags;
+};
+
+extern const ExporterKind kMovieExporterKind, kOlderMovieExporterKind;
+
+}  // namespace exporting
