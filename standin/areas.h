@@ -61,6 +61,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeTracks);
   AREA(ServeTranscoding);
   AREA(ServeUserData);
+  AREA(ServeVideoOutputs);
   AREA(ServeWindows);
 #undef AREA
 }

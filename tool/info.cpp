@@ -7,6 +7,7 @@
 #include "support/code_text.h"
 #include "tool/commands.h"
 #include "tool/movie_files.h"
+#include "tool/timecode_track.h"
 
 namespace {
 
@@ -37,6 +38,10 @@ void PrintFormat(Media media, FourCC type) {
 void PrintMedia(Media media) {
   FourCC type = 0;
   HostMediaGetHandlerType(media, &type);
+  if (type == 'tmcd') {
+    std::printf("timecode");
+    return PrintTimecode(media);
+  }
   std::printf("%s", type == 'vide' ? "video" : type == 'soun' ? "sound" : CodeText(type).c_str());
   PrintFormat(media, type);
   PrintCount(HostMediaGetSampleCount(media), "sample");

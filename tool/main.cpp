@@ -28,7 +28,8 @@ const Command kCommands[] = {
      "left out",
      ConvertPicture},
     {"movie",
-     "lumetra movie OUT.mov PICTURE.ppm... [--fps 25] [--sound SOUND.wav]\n    a movie of "
+     "lumetra movie OUT.mov PICTURE.ppm... [--fps 25] [--sound SOUND.wav] [--timecode "
+     "10:00:00:00]\n    a movie of "
      "uncompressed pictures and sound",
      MakeMovie},
     {"info", "lumetra info FILE\n    a line for the movie, and one for each track", DescribeMovie},

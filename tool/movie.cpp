@@ -10,6 +10,7 @@
 #include "tool/files.h"
 #include "tool/movie_files.h"
 #include "tool/new_movie_file.h"
+#include "tool/timecode_track.h"
 #include "tool/wave_header.h"
 
 namespace {
@@ -22,6 +23,7 @@ struct Request {
   std::vector<const char*> pictures;
   const char* sound = nullptr;
   FrameRate rate{600, 24};
+  std::optional<FirstLabel> timecode;
 };
 
 // Exact to three decimals, in a time scale of at least 600.
@@ -46,13 +48,15 @@ std::optional<Request> ReadRequest(std::span<char*> arguments) {
       request.rate = *rate;
     } else if (word == "--sound" && hasValue && !request.sound) {
       request.sound = arguments[++i];
+    } else if (word == "--timecode" && hasValue) {
+      if (!(request.timecode = ReadLabel(arguments[++i]))) return std::nullopt;
     } else if (word.starts_with("--")) {
       return std::nullopt;
     } else {
       request.pictures.push_back(arguments[i]);
     }
   }
-  if (request.pictures.empty() && !request.sound) return std::nullopt;
+  if (request.pictures.empty() && (!request.sound || request.timecode)) return std::nullopt;
   return request;
 }
 
@@ -119,6 +123,10 @@ int MakeMovie(int count, char** arguments) {
 
   NewMovieFile file(name);
   if (const int code = AddPictures(*request, file)) return code;
+  if (request->timecode &&
+      !AddTimecodeTrack(file, *request->timecode, request->rate.timeScale, request->rate.duration,
+                        static_cast<i32>(request->pictures.size())))
+    return Fail("--timecode", "there is no such label at this frame rate");
   if (request->sound)
     if (const int code = AddSound(request->sound, file)) return code;
   file.Finish();

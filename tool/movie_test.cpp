@@ -91,6 +91,17 @@ TEST_F(MovieCommand, FrameSaysWhyItShowsNothing) {
   EXPECT_FALSE(exists(folder_ / "out.ppm"));
 }
 
+TEST_F(MovieCommand, AddsATimecodeThatInfoTellsAndFrameShows) {
+  const std::string told = Run("movie a.mov 0.ppm 0.ppm --fps 29.97 --timecode 10:00:59;29").output;
+  EXPECT_NE(told.find("track 2: timecode, from 10:00:59;29, 29.97 frames a second"), told.npos)
+      << told;
+  Run("frame a.mov 0 first.ppm");
+  Run("frame a.mov 0.04 second.ppm");
+  EXPECT_NE(Read("first.ppm"), Read("second.ppm"));
+  EXPECT_EQ(Run("movie a.mov 0.ppm --timecode 10:00:00:25").code, 1);
+  EXPECT_EQ(Run("movie a.mov 0.ppm --timecode 10:60:00:00").code, 2);
+}
+
 TEST_F(MovieCommand, KeepsFrameRatesExact) {
   for (const auto& [rate, scale, duration] :
        {std::tuple("30", 600u, 20u), {"29.97", 2997, 100}, {"0.5", 600, 1200}, {"7", 602, 86}}) {

@@ -130,6 +130,7 @@ void ServeComponents(RoutineTable& host) {
   });
   host.Serve(HostComponentSetRefValue, [](Instance self, void* value) {
     if (ComponentEntry* component = registry.ComponentOf(self)) component->refValue = value;
+    if (heap.IsHandle(static_cast<Handle>(value))) heap.KeepForGood(static_cast<Handle>(value));
   });
   host.Serve(HostComponentGetRefValue, [](Instance self) {
     const ComponentEntry* component = registry.ComponentOf(self);

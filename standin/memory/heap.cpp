@@ -89,6 +89,7 @@ Heap::HandleRecord& Heap::Record(Handle handle) {
 }
 
 void Heap::ReleaseHandle(Handle handle) {
+  kept_.erase(handle);
   lastError_ = kSuccess;
   if (!handle) return;
   HandleRecord* record = &Record(handle);
@@ -163,7 +164,8 @@ i32 Heap::List(std::string* text) const {
     *text += "block of " + std::to_string(record.size) + " bytes made in " +
              Describe(record.maker) + "\n";
   for (const auto& [handle, record] : handles_)
-    *text += "handle of " + std::to_string(record->size) + " bytes made in " +
-             Describe(record->maker) + "\n";
-  return static_cast<i32>(blocks_.size() + handles_.size());
+    if (!kept_.contains(handle))
+      *text += "handle of " + std::to_string(record->size) + " bytes made in " +
+               Describe(record->maker) + "\n";
+  return static_cast<i32>(blocks_.size() + handles_.size() - kept_.size());
 }

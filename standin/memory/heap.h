@@ -5,6 +5,7 @@
 #include <string>
 #include <typeinfo>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "host/types.h"
 #include "standin/memory/call_origin.h"
@@ -49,6 +50,8 @@ class Heap {
   void FailAfter(i32 count) { failAfter_ = count; }
   i32 AllocationCount() const { return allocations_; }
   i32 List(std::string* text) const;
+  // What a component keeps beyond its instances is not listed.
+  void KeepForGood(Handle handle) { kept_.insert(handle); }
 
  private:
   struct HandleRecord {
@@ -70,6 +73,7 @@ class Heap {
   std::unordered_map<const void*, BlockRecord> blocks_;
   std::deque<void*> retired_;  // the oldest first
   std::unordered_map<Handle, HandleRecord*> handles_;
+  std::unordered_set<Handle> kept_;
   Status lastError_ = kSuccess;
   bool moveAlways_ = false;
   i32 failAfter_ = -1;

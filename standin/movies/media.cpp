@@ -1,6 +1,6 @@
 #include "standin/movies/media.h"
 
-#include "standin/components/registry.h"
+#include "standin/movies/media_handlers.h"
 #include "support/byte_writer.h"
 #include "support/scope_exit.h"
 
@@ -49,12 +49,13 @@ Status VisitStretches(const MediaRecord& media, i64 first, i64 count, Visit visi
 
 }  // namespace
 
-MediaRecord::~MediaRecord() { registry.Close(handler); }
+MediaRecord::~MediaRecord() { CloseHandler(*this); }
 
 bool HasCharacteristic(const MediaRecord& media, FourCC characteristic) {
   const FourCC type = media.type;
   if (characteristic == 'eyes')
-    return type == 'vide' || type == 'text' || type == 'clcp' || type == 'sbtl';
+    return media.drawnByHandler || type == 'vide' || type == 'text' || type == 'clcp' ||
+           type == 'sbtl';
   if (characteristic == 'ears' || characteristic == 'earx') return type == 'soun';
   return characteristic == type;
 }

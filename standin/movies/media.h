@@ -31,6 +31,7 @@ struct MediaRecord {
   i32 preferredChunkSize = 0x100000;
   StoredProperties properties;
   Instance handler = 0;  // opened when it is first asked for
+  bool drawnByHandler = false;
 };
 
 // 'eyes', 'ears', 'earx', or the media's own type.

@@ -2,7 +2,7 @@
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "standin/components/registry.h"
-#include "standin/movies/movie.h"
+#include "standin/movies/media_handlers.h"
 
 // The generic media handler: for media without a handler of their own, and the delegate of those
 // that have one.
@@ -34,6 +34,11 @@ ComponentResult Initialize(MediaHandler* handler, const MediaHandlerInit* init) 
 
 ComponentResult SetCapabilities(MediaHandler* handler, i32 flags, i32 mask) {
   handler->capabilities = (handler->capabilities & ~mask) | (flags & mask);
+  // A handler on top keeps the initialisation to itself; this is the first that is heard of it.
+  if (!handler->media) handler->media = MediaOfHandler(handler->target);
+  if (Alive(handler->media))
+    handler->media->drawnByHandler =
+        (handler->capabilities & kHandlerVisibilityMask) == kHandlerShown;
   return kSuccess;
 }
 

@@ -1,26 +1,12 @@
 #include "host/media.h"
-#include "host/media_handler_calls.h"
-#include "standin/components/libraries.h"
-#include "standin/components/registry.h"
 #include "standin/movie_routines.h"
+#include "standin/movies/media_handlers.h"
 #include "standin/test_orders.h"
 
 namespace {
 
-Status OpenHandler(MediaRecord& media) {
-  Component component = FirstComponent('mhlr', media.type);
-  if (component == 0) component = FirstComponent('mhlr', 'gnrc');
-  if (const Status status = registry.Open(component, &media.handler)) return status;
-  TrackRecord& track = media.track;
-  const MediaHandlerInit init{0,  &track.movie, &track,       &media,
-                              {}, track.width,  track.height, DisplayMatrixOf(track)};
-  const auto status = static_cast<Status>(CallMediaHandlerInitialize(media.handler, &init));
-  if (status != kSuccess) registry.Close(std::exchange(media.handler, 0));
-  return status;
-}
-
 Instance GetHandler(MediaRecord& media) {
-  if (media.handler == 0) Leave(OpenHandler(media));
+  Leave(OpenHandler(media));
   return media.handler;
 }
 

@@ -5,27 +5,29 @@
 #include "standin/drawing/picture_format.h"
 #include "standin/drawing/shapes.h"
 #include "standin/drawing/transforms.h"
+#include "standin/movies/media_handlers.h"
 #include "standin/movies/movie_times.h"
 
 namespace {
 
 // A track's picture and the pixels of the port that it covers.
 struct Layer {
-  const TrackRecord& track;
-  const PixMap& picture;
+  TrackRecord& track;
+  const PixMap* picture;  // null where its handler draws
   Region covered;
 };
 
 // Adds none in a gap, and for media that have no pictures, such as text.
 Status AddLayer(TrackRecord& track, i64 time, const PortState& port, std::vector<Layer>& layers) {
   const std::optional<SampleRun> sample = SampleShownAt(track, time);
+  if (sample && track.media->drawnByHandler) layers.push_back({track, nullptr, Region()});
   if (!sample || track.media->type != 'vide') return kSuccess;
   if (const Status status = track.decoder.MoveTo(*track.media, sample->first)) return status;
   if (!track.decoder.Picture()) return kSuccess;
 
   const Region shape = track.clip ? track.clip->Within(RectOf(track)) : Region(RectOf(track));
   layers.push_back(
-      {track, *track.decoder.Picture(),
+      {track, &*track.decoder.Picture(),
        TransformRegion(shape, DisplayMatrixOf(track), port.pixels.bounds).Within(port.clip)});
   return kSuccess;
 }
@@ -58,8 +60,10 @@ Status DrawScene(const Scene& scene, i64 time, const PortState& port) {
   for (const Rect& part : bare.Parts()) FillRect(port, part, port.back);
 
   for (const Layer& layer : layers)
-    note(TransformPixels(layer.picture, RectOf(layer.track), DisplayMatrixOf(layer.track),
-                         port.pixels, layer.covered, kDitherMode));
+    note(!layer.picture
+             ? DrawByHandler(layer.track, time, port)
+             : TransformPixels(*layer.picture, RectOf(layer.track), DisplayMatrixOf(layer.track),
+                               port.pixels, layer.covered, kDitherMode));
   return failure;
 }
 

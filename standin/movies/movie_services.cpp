@@ -2,6 +2,7 @@
 
 #include "host/movies.h"
 #include "standin/movie_routines.h"
+#include "standin/movies/media_handlers.h"
 
 namespace {
 
@@ -59,7 +60,10 @@ void ServeTimes(MovieRoutines& movies, RoutineTable& host) {
   host.ServeSame(HostMovieRestoreSetting3d, HostMovieSetTimeValue);
   movies.Perform(HostMovieSetTime, SetTime);
   movies.Answer(HostMovieGetRate, [](MovieRecord& movie) { return movie.rate; });
-  movies.Answer(HostMovieSetRate, [](MovieRecord& movie, Fixed rate) { movie.rate = rate; });
+  movies.Answer(HostMovieSetRate, [](MovieRecord& movie, Fixed rate) {
+    movie.rate = rate;
+    TellPlaying(movie);
+  });
   movies.Answer(HostMovieFindNextTime, [](MovieRecord& movie, u16, i16, const FourCC*, i32 time,
                                           Fixed rate, i32* next, i32* duration) {
     GiveNextTime(NextPicture(movie, time, DirectionOf(rate)), next, duration);

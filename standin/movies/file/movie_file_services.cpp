@@ -4,6 +4,7 @@
 #include "standin/movie_routines.h"
 #include "standin/movies/file/flattening.h"
 #include "standin/movies/file/movie_storage.h"
+#include "standin/movies/media_handlers.h"
 #include "standin/sound/sound_description.h"
 #include "support/scope_exit.h"
 
@@ -30,6 +31,7 @@ Status GiveMovie(Movie* movie, i16 flags, Read read) {
   OwnedObject<MovieRecord> made;
   if (const Status status = read(made)) return Leave(status);
   made->active = flags & kMovieActive;
+  TellPlaying(*made);
   *movie = made.release();
   return Leave(kSuccess);
 }

@@ -5,6 +5,7 @@
 #include "standin/movies/file/movie_format.h"
 #include "standin/movies/file/sample_entries.h"
 #include "standin/movies/file/sample_table_reader.h"
+#include "standin/movies/media_handlers.h"
 #include "standin/movies/movie_times.h"
 
 namespace movie_file {
@@ -133,6 +134,14 @@ void ReadDescriptions(const Children& entries, const std::vector<SharedPlace>& p
   }
 }
 
+void ReadForHandler(const Children& information, MediaRecord& media) {
+  for (SampleDescription& description : media.descriptions)
+    description.bytes = TurnedByHandler(media, description.bytes, false);
+  const auto header = information.Find('gmhd');
+  if (const auto own = header ? Children(*header).Find(media.type) : std::nullopt)
+    GiveAtomToHandler(media, *own);
+}
+
 void ReadMedia(const Children& atoms, const SharedPlace& file, TrackRecord& track) {
   FullAtom header(atoms.Get('mdhd')), handler(atoms.Get('hdlr'));
   handler.Skip(4);
@@ -146,6 +155,7 @@ void ReadMedia(const Children& atoms, const SharedPlace& file, TrackRecord& trac
     media->balance = static_cast<i16>(std::clamp(FullAtom(*sound).Big<i16>() / 2, -128, 128));
   ReadDescriptions(ListedAtoms(tables.Get('stsd')), places, *media);
   ReadSampleTables(tables, *media);
+  if (HandlerStoresItself(*media)) ReadForHandler(information, *media);
 }
 
 i32 ReadTrack(const Children& atoms, const SharedPlace& file, MovieRecord& movie) {

@@ -4,6 +4,7 @@
 
 #include "standin/movies/file/sample_entries.h"
 #include "standin/movies/file/sample_table_writer.h"
+#include "standin/movies/media_handlers.h"
 #include "standin/movies/movie_times.h"
 #include "support/numbers.h"
 
@@ -113,7 +114,7 @@ class MovieWriter {
     atoms_.Close();
   }
 
-  void WriteMedia(const MediaRecord& media, const StoredRuns& samples) {
+  void WriteMedia(MediaRecord& media, const StoredRuns& samples) {
     atoms_.Open('mdia');
     OpenWithTimes('mdhd', media.timeScale, media.samples.Duration());
     Put(media.language, u16{0});
@@ -136,13 +137,19 @@ class MovieWriter {
     atoms_.Close();
   }
 
-  void WriteKindHeader(const MediaRecord& media) {
+  void WriteKindHeader(MediaRecord& media) {
     if (media.type == 'vide') {
       Open('vmhd', 1);
       PutZeros(8);  // drawn as it is, without a colour
     } else if (media.type == 'soun') {
       Open('smhd');
       Put(static_cast<i16>(2 * media.balance), u16{0});  // -1.0 to 1.0, with 8 bits of fraction
+    } else if (HandlerStoresItself(media)) {
+      atoms_.Open('gmhd');
+      Open('gmin');
+      PutZeros(12);  // drawn as it is, without a colour or a balance
+      atoms_.Close();
+      atoms_.Add(media.type, AtomOfHandler(media));
     } else {
       Open('nmhd');
     }
@@ -176,13 +183,15 @@ class MovieWriter {
     atoms_.Close();
   }
 
-  void WriteDescriptions(const MediaRecord& media, const std::vector<SharedPlace>& places) {
+  void WriteDescriptions(MediaRecord& media, const std::vector<SharedPlace>& places) {
     Open('stsd');
     Put(static_cast<u32>(media.descriptions.size()));
     for (const auto& [bytes, place] : media.descriptions) {
       const auto index =
           form_ == Form::kFile ? 0 : std::ranges::find(places, place) - places.begin();
-      atoms_.Append(EntryOfDescription(media.type, bytes, static_cast<u16>(index + 1)));
+      const std::vector<u8> own =
+          HandlerStoresItself(media) ? TurnedByHandler(media, bytes, true) : bytes;
+      atoms_.Append(EntryOfDescription(media.type, own, static_cast<u16>(index + 1)));
     }
     atoms_.Close();
   }
