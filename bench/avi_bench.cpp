@@ -19,7 +19,7 @@ constexpr i32 kFrames = 100;
 
 OwnedInstance SettingsFor(FourCC codec) {
   OwnedInstance instance(HostComponentOpenDefault('scdi', 'imag'));
-  const settings::SptlRecord spatial{codec, 0, 24, 512};
+  const settings::SptlRecord spatial{codec, 0, static_cast<i16>(codec == 'rpza' ? 16 : 24), 512};
   const settings::TprlRecord temporal{0, 25 << 16, 0};
   CallStdCompressionSetInfo(instance.Get(), 'sptl', &spatial);
   CallStdCompressionSetInfo(instance.Get(), 'tprl', &temporal);
@@ -84,9 +84,9 @@ void ExportAvi(benchmark::State& state) {
   const TemporaryFolder folder;
   const OwnedHandle file = AliasOf(folder / "out.avi");
   for (auto _ : state)
-    if (CallMovieExporterToDataRef(exporter.Get(), file.Get(), 'alis', movie.get(), nullptr, 0,
-                                   INT32_MAX))
-      state.SkipWithError("not exported");
+    if (const ComponentResult result = CallMovieExporterToDataRef(
+            exporter.Get(), file.Get(), 'alis', movie.get(), nullptr, 0, INT32_MAX))
+      state.SkipWithError(std::to_string(result).c_str());
 }
 BENCHMARK(ExportAvi)->Unit(benchmark::kMillisecond);
 

@@ -325,6 +325,14 @@ TEST_F(AviExport, SettingsSwitchKindsOffAndKeepWhatTheyDoNotName) {
   EXPECT_EQ(CallMovieExporterGetSettings(Exporter(), nullptr), kBadParameter);
 }
 
+TEST_F(AviExport, SettingsNeedNoDataRate) {
+  const OwnedHandle atoms = SettingsAtoms();
+  const Atom video = HostAtomNthChildOfType(atoms.Get(), 0, 'vide', 1);
+  HostAtomRemove(atoms.Get(), HostAtomNthChildOfType(atoms.Get(), video, 'drat', 1));
+  ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
+  EXPECT_EQ(Written(MovieWithSound().get()).totalFrames, 10u);
+}
+
 TEST_F(AviExport, TellsTheSizeInWhichItWouldWriteAMovie) {
   const OwnedMovie movie = MovieWithSound();
   const auto get = [&](FourCC id, u32 size = 4) {

@@ -48,8 +48,10 @@ Status VideoExport::ReadSettings(const Settings& settings) {
   };
   if (const Status status = get('sptl', &video_.spatial)) return status;
   if (const Status status = get('tprl', &video_.temporal)) return status;
-  if (const Status status = get('drat', &video_.rate)) return status;
-  return get('cdec', video_.codecSettings.Out()) == kOutOfMemory ? kOutOfMemory : kSuccess;
+  exporting::Questions ask(get);  // settings may lack these two
+  ask('drat', video_.rate);
+  ask('cdec', video_.codecSettings);
+  return ask.Failure();
 }
 
 Status VideoExport::AskSource() {
