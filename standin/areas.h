@@ -45,6 +45,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeOffscreens);
   AREA(ServePictureImages);
   AREA(ServePixelBuffers);
+  AREA(ServePlayers);
   AREA(ServePreferences);
   AREA(ServePropertyListeners);
   AREA(ServePropertyLists);

@@ -13,6 +13,7 @@ inline void RegisterOwnComponents() {
   COMPONENT(RegisterMediaHandler);
   COMPONENT(RegisterMixer);
   COMPONENT(RegisterPcmConverter);
+  COMPONENT(RegisterPlayer);
   COMPONENT(RegisterQdm2Layout);
   COMPONENT(RegisterImageDecoders);
   COMPONENT(RegisterRawCompressor);

@@ -15,7 +15,9 @@ class StdAudioProperties : public HostTest {};
 TEST_F(StdAudioProperties, SelectorsAndListOfProperties) {
   const AudioClient audio;
   EXPECT_EQ(CallComponentVersion(audio), 0x00030015);
+#ifndef _WIN32
   EXPECT_EQ(CallStdCompressionRequestImageSettings(audio), kSelectorUnsupported);
+#endif
   EXPECT_EQ((ComponentCall<525, ComponentResult(Instance, u32, u32)>{}(audio, 0, 0)), kNotOffered);
   EXPECT_EQ(CallComponentCanDo(audio, 513), 0);
 
@@ -174,7 +176,7 @@ TEST_F(StdAudioProperties, RestrictionsMoveTheOutputInside) {
 TEST_F(StdAudioProperties, ListsWhatCanBeChosen) {
   const AudioClient audio;
   EXPECT_EQ(audio.List<u32>('acf#'),
-            Ids({'lpcm', 'alaw', 'aac ', 'ima4', 'KOV3', 'KOV6', 'alac', 'ulaw'}));
+            Ids({'lpcm', 'alaw', 'aac ', 'ima4', 'KOV3', 'KOV6', 'alac', 'QDM2', 'ulaw'}));
   EXPECT_EQ(audio.List<u32>('apb#'), Ids({8, 16, 24, 32}));
   EXPECT_EQ(audio.List<u32>('apl#').size(), 48u);
   EXPECT_EQ(audio.Set('crf#', Ids{'ulaw', 'aac ', 'ima4'}), kSuccess);

@@ -1,6 +1,7 @@
 #include "standin/dialog_orders.h"
 #include "standin/dialogs/desktop.h"
 #include "standin/dialogs/inspection.h"
+#include "standin/dialogs/native_windows.h"
 #include "standin/dialogs/redrawing.h"
 #include "standin/dialogs/steps.h"
 #include "standin/resources/resource_files.h"
@@ -51,6 +52,12 @@ CString TellOf(Dialog dialog) {
   return Answer(DialogOf(dialog) ? Tell(*DialogOf(dialog)) : "");
 }
 
+template <auto Tell, auto TellOfNative>
+CString TellOfEither(Dialog dialog) {
+  const NativeWindow* const native = NativeWindowOf(dialog);
+  return native ? Answer(TellOfNative(*native)) : TellOf<Tell>(dialog);
+}
+
 ResFile OpenResourceText(CString text, CString name, CString* problems) {
   std::vector<std::string> found;
   auto resources = std::make_shared<const ResourceSet>(ReadResourceText(text, name, &found));
@@ -65,13 +72,17 @@ ResFile OpenResourceText(CString text, CString name, CString* problems) {
 void ServeDialogOrders(RoutineTable& host) {
   ServeInput(host);
   host.Serve(StandInDescribeItem, [](Dialog dialog, i16 item) {
+    if (const NativeWindow* native = NativeWindowOf(dialog))
+      return Answer(DescribeNativeItem(*native, item));
     return Answer(DialogOf(dialog) ? DescribeItem(*DialogOf(dialog), item) : "");
   });
-  host.Serve(StandInListItems, TellOf<ListItems>);
-  host.Serve(StandInListLayoutFaults, TellOf<ListLayoutFaults>);
+  host.Serve(StandInListItems, TellOfEither<ListItems, ListNativeItems>);
+  host.Serve(StandInListLayoutFaults, TellOfEither<ListLayoutFaults, ListNativeLayoutFaults>);
   host.Serve(StandInSelectedText, TellOf<SelectedText>);
   host.Serve(StandInTakePicture, [](Dialog dialog, Offscreen* picture) {
     *picture = nullptr;
+    if (const NativeWindow* native = NativeWindowOf(dialog))
+      return TakeNativePicture(*native, picture);
     return DialogOf(dialog) ? TakePicture(*DialogOf(dialog), inputQueue.IdleEvent().where, picture)
                             : kBadParameter;
   });

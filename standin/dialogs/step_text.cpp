@@ -21,9 +21,10 @@ struct NamedKey {
   u8 code;
 };
 constexpr NamedKey kNamedKeys[] = {
-    {"Return", kKeyReturn, 36},  {"Enter", kKeyEnter, 76}, {"Escape", kKeyEscape, 53},
-    {"Tab", kKeyTab, 48},        {"Space", ' ', 49},       {"Backspace", kKeyBackspace, 51},
-    {"Delete", kKeyDelete, 117}, {"Left", kKeyLeft, 123},  {"Right", kKeyRight, 124}};
+    {"Return", kKeyReturn, 36},  {"Enter", kKeyEnter, 76},    {"Escape", kKeyEscape, 53},
+    {"Tab", kKeyTab, 48},        {"Space", ' ', 49},          {"Backspace", kKeyBackspace, 51},
+    {"Delete", kKeyDelete, 117}, {"Left", kKeyLeft, 123},     {"Right", kKeyRight, 124},
+    {"Up", kKeyArrowUp, 126},    {"Down", kKeyArrowDown, 125}};
 
 std::vector<std::string> Words(std::string_view text) {
   std::vector<std::string> words(1);

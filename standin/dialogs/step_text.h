@@ -6,6 +6,9 @@
 
 #include "support/types.h"
 
+// The characters of the two arrow keys that only native windows have a use for.
+constexpr char kKeyArrowUp = 30, kKeyArrowDown = 31;
+
 // One thing that a user does, as it is written (kStepsHelp in standin/dialog_orders.h).
 struct Step {
   enum Kind { kItem, kKeys, kHold, kWait, kColour };

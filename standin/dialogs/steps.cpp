@@ -1,6 +1,7 @@
 #include "standin/dialogs/steps.h"
 
 #include "standin/dialogs/desktop.h"
+#include "standin/dialogs/native_windows.h"
 #include "standin/dialogs/step_text.h"
 
 namespace {
@@ -96,6 +97,7 @@ Inputs UseItem(const Step& step) {
 }
 
 Inputs GesturesOf(const Step& step) {
+  if (FrontNativeWindow() && !FrontDialog()) return DoNativeStep(*FrontNativeWindow(), step);
   if (step.kind == Step::kItem) return UseItem(step);
   ShownDialog();
   if (step.kind == Step::kKeys) return Type(*step.value, step.modifiers, step.number);

@@ -1,5 +1,6 @@
 #include "host/windows.h"
 #include "standin/dialogs/desktop.h"
+#include "standin/dialogs/native_windows.h"
 #include "standin/dialogs/redrawing.h"
 #include "standin/routine_table.h"
 
@@ -15,15 +16,30 @@ void Show(DialogWindow& dialog) {
 }
 
 Window FrontWindow() {
-  Window front = nullptr;
+  Window front = FrontNativeWindow() ? FrontNativeWindow()->AsWindow() : nullptr;
   for (DialogWindow* dialog : OpenDialogs())
     if (dialog->shown) front = dialog;
   return front;
 }
 
+void ServeNativeWindows(RoutineTable& host) {
+  host.Serve(HostRuntimeAttachNativeWindow,
+             [](void* handle, u32, u32) { AttachNativeWindow(handle); });
+  host.Serve(HostRuntimeDetachNativeWindow, DetachNativeWindow);
+  host.Serve(HostRuntimePortFromNativeWindow, [](void* handle) {
+    NativeWindow* const native = NativeWindowWith(handle);
+    return native ? native->AsWindow() : nullptr;
+  });
+  host.Serve(HostRuntimeNativeWindowFromPort, [](Port port) {
+    const NativeWindow* const native = NativeWindowOf(port);
+    return native ? native->handle : nullptr;
+  });
+}
+
 }  // namespace
 
 void ServeWindows(RoutineTable& host) {
+  ServeNativeWindows(host);
   host.Serve(HostWindowShow, WithWindow<Show>);
   host.Serve(HostWindowSelect, WithWindow<BringToFront>);
   host.Serve(HostWindowFront, FrontWindow);

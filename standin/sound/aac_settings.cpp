@@ -17,6 +17,15 @@ constexpr u32 kKilobits[] = {16, 20,  24,  32,  40,  48,  56,  64,  80,
 constexpr u32 kRates[] = {96000, 88200, 64000, 48000, 44100, 32000,
                           24000, 22050, 16000, 12000, 11025, 8000};
 
+enum Hint : u32 { kPlain, kAdvanced, kHidden };
+constexpr struct {
+  const char* name;
+  Hint hint;
+  const char* choices[2];
+} kOptions[] = {{"Rate Control", kPlain, {"By target", "Automatic"}},
+                {"Noise Shaping", kAdvanced, {"On", "Off"}},
+                {"Window Shape", kHidden, {"Sine", "Kaiser-Bessel"}}};
+
 enum DescriptorTag : u8 { kStream = 3, kDecoderConfig = 4, kDecoderInfo = 5, kSyncLayer = 6 };
 constexpr std::size_t kDecoderConfigAt = 8, kAverageBitRateAt = 22, kCookieBytes = 39;
 
@@ -63,6 +72,13 @@ KWDictionary FindEntry(KWObject array, std::string_view key, std::string_view te
   return nullptr;
 }
 
+std::optional<u32> ChosenIndex(KWDictionary codec, std::string_view key, std::size_t choices) {
+  const KWDictionary parameter = FindEntry(keelwork::Lookup(codec, "parameters"), "key", key);
+  const auto* const index = As<keelwork::Number>(keelwork::Lookup(parameter, "current value"));
+  if (!index || !(*index >= 0 && *index < choices)) return std::nullopt;
+  return static_cast<u32>(*index);
+}
+
 }  // namespace
 
 std::vector<u8> AacCookie(const StreamFormatRecord& format, u32 bitRate) {
@@ -99,30 +115,43 @@ std::optional<u32> BitRateInAacCookie(std::span<const u8> cookie) {
   return isStream && hasConfig && bitRate > 0 ? std::optional(bitRate) : std::nullopt;
 }
 
-Reference AacSettingsArray(u32 bitRate) {
+Reference AacSettingsArray(const AacSettings& settings) {
   Array choices;
   for (const u32 kilobits : kKilobits) choices.push_back(Text(std::to_string(kilobits)));
-  const Reference parameter = NewDictionary({
+  const bool isAutomatic = settings.options[0] != 0;
+  Array parameters{NewDictionary({
       {"key", Text("Bit Rate")},
       {"name", Text("Target Bit Rate")},
+      {"unit", Text("kbit/s")},
       {"summary", Text("The bit rate in kbit/s")},
-      {"hint", Number(0)},
+      {"hint", Number(isAutomatic ? kHidden : kPlain)},
       {"available values", NewArray(std::move(choices))},
-      {"current value", Number(NearestIndex(kKilobits, bitRate / 1000.0))},
-  });
+      {"current value", Number(NearestIndex(kKilobits, settings.bitRate / 1000.0))},
+  })};
+  for (std::size_t i = 0; i < std::size(kOptions); ++i)
+    parameters.push_back(NewDictionary({
+        {"key", Text(kOptions[i].name)},
+        {"name", Text(kOptions[i].name)},
+        {"hint", Number(kOptions[i].hint)},
+        {"available values",
+         NewArray({Text(kOptions[i].choices[0]), Text(kOptions[i].choices[1])})},
+        {"current value", Number(settings.options[i])},
+    }));
   return NewArray({NewDictionary({
       {"converter", Text("CodecConverter")},
       {"name", Text("AAC Encoder")},
       {"version", Number(0)},
-      {"parameters", NewArray({parameter})},
+      {"parameters", NewArray(std::move(parameters))},
   })});
 }
 
-std::optional<u32> BitRateInAacSettings(KWObject settings) {
-  const KWDictionary codec = FindEntry(settings, "converter", "CodecConverter");
-  const KWDictionary parameter =
-      FindEntry(keelwork::Lookup(codec, "parameters"), "key", "Bit Rate");
-  const auto* const index = As<keelwork::Number>(keelwork::Lookup(parameter, "current value"));
-  if (!index || !(*index >= 0 && *index < std::size(kKilobits))) return std::nullopt;
-  return 1000 * kKilobits[static_cast<std::size_t>(*index)];
+std::optional<AacSettings> ReadAacSettings(KWObject array) {
+  const KWDictionary codec = FindEntry(array, "converter", "CodecConverter");
+  const std::optional<u32> bitRate = ChosenIndex(codec, "Bit Rate", std::size(kKilobits));
+  if (!bitRate) return std::nullopt;
+  AacSettings settings{1000 * kKilobits[*bitRate]};
+  for (std::size_t i = 0; i < std::size(kOptions); ++i)
+    settings.options[i] =
+        ChosenIndex(codec, kOptions[i].name, std::size(kOptions[i].choices)).value_or(0);
+  return settings;
 }

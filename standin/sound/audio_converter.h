@@ -39,6 +39,7 @@ struct AudioConverterRecord {
   Status SetInputCookie(std::span<const u8> cookie);
   Status SetOutputCookie(std::span<const u8> cookie);
   Status SetBitRate(std::optional<u32> bitRate);
+  Status SetAacSettings(std::optional<AacSettings> settings);
 
   // Clients reach the options of a codec through the older converter, so that one holds the chain.
   OwnedObject<SoundConverterRecord> older_;
@@ -46,7 +47,7 @@ struct AudioConverterRecord {
   ChannelLayout inputLayout_, outputLayout_;
   bool followsInputRate_ = false;
   std::vector<u8> inputCookie_;
-  u32 aacBitRate_ = kUsualAacBitRate;
+  AacSettings aac_;
   u32 rateQuality_ = 64, codecQuality_ = 64;  // only kept: there is one filter
 
   bool inputHasEnded_ = false;

@@ -42,11 +42,11 @@ MaybeAnswer AudioConverterRecord::Property(FourCC id) {
       return UnlessEmpty(OutputCookie());
     case 'acps':
       if (!EncodesAac()) return std::nullopt;
-      return Answer::OfObject([bitRate = aacBitRate_] { return AacSettingsArray(bitRate); });
+      return Answer::OfObject([settings = aac_] { return AacSettingsArray(settings); });
     case 'gcsc':
       return Answer::Of<SoundConverter>(Chain().Encoder().Codec() ? older_.get() : nullptr);
     case 'brat':
-      return Answer::Of(EncodesAac() ? aacBitRate_ : BitRateOf(output_));
+      return Answer::Of(EncodesAac() ? aac_.bitRate : BitRateOf(output_));
     case 'acbf':
       return Answer::Of(varies ? kVariableBitRate : 0);
     case 'xops':
@@ -85,7 +85,7 @@ Status AudioConverterRecord::SetProperty(FourCC id, std::span<const u8> value) {
     case 'cmgc':
       return SetOutputCookie(value);
     case 'acps':
-      return SetBitRate(BitRateInAacSettings(ValueIn<KWObject>(value).value_or(nullptr)));
+      return SetAacSettings(ReadAacSettings(ValueIn<KWObject>(value).value_or(nullptr)));
     case 'srcq':
       return Keep(rateQuality_, value);
     case 'cdqu':
@@ -96,7 +96,7 @@ Status AudioConverterRecord::SetProperty(FourCC id, std::span<const u8> value) {
 }
 
 std::vector<u8> AudioConverterRecord::OutputCookie() {
-  return EncodesAac() ? AacCookie(output_, aacBitRate_) : Chain().Encoder().Settings();
+  return EncodesAac() ? AacCookie(output_, aac_.bitRate) : Chain().Encoder().Settings();
 }
 
 std::vector<i32> AudioConverterRecord::ChannelMap() {
@@ -136,6 +136,11 @@ Status AudioConverterRecord::SetOutputCookie(std::span<const u8> cookie) {
 }
 
 Status AudioConverterRecord::SetBitRate(std::optional<u32> bitRate) {
-  if (bitRate) aacBitRate_ = *bitRate;
+  if (bitRate) aac_.bitRate = *bitRate;
   return bitRate ? kSuccess : kBadParameter;
+}
+
+Status AudioConverterRecord::SetAacSettings(std::optional<AacSettings> settings) {
+  if (settings) aac_ = *settings;
+  return settings ? kSuccess : kBadParameter;
 }

@@ -38,9 +38,9 @@ void SetPackets(StreamFormatRecord& format, PacketSize packet) {
 
 bool CompleteKnownFormat(StreamFormatRecord& format) {
   const KnownFormat* const known = FindKnownFormat(format.format);
-  if (known)
-    SetPackets(format, {known->packet.frames, known->packet.bytes * format.channelsPerFrame});
-  return known != nullptr;
+  if (!known || known->PacketsFollowSettings()) return false;
+  SetPackets(format, {known->packet.frames, known->packet.bytes * format.channelsPerFrame});
+  return true;
 }
 
 Status CompleteFormat(StreamFormatRecord& format, std::span<const u8> settings) {

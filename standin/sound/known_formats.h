@@ -14,7 +14,8 @@ struct KnownFormat {
   PacketSize packet;       // of one channel; 0 bytes = they vary, and this host has no codec
   AudioRateRange rates{};  // {0, 0} = any
 
-  bool PacketsVary() const { return packet.bytes == 0; }
+  bool PacketsFollowSettings() const { return packet.frames == 0; }  // only its encoder knows them
+  bool PacketsVary() const { return packet.bytes == 0 && !PacketsFollowSettings(); }
 };
 
 inline constexpr KnownFormat kKnownFormats[] = {
@@ -25,6 +26,7 @@ inline constexpr KnownFormat kKnownFormats[] = {
     {'KOV6', "KOVA 6:1", {6, 1}},
     {'alac', "Lossless", {4096, 0}},
     {'aac ', "AAC", {1024, 0}, {8000, 48000}},
+    {'QDM2', "VOredir Music 2", {0, 0}, {8000, 48000}},
 };
 constexpr u32 kMostCodedChannels = 2;  // by their encoders
 
@@ -33,7 +35,7 @@ std::string NameOfFormat(FourCC id);
 
 // Gives a compressed format its packet fields, and clears what only linear PCM has.
 void SetPackets(StreamFormatRecord& format, PacketSize packet);
-// The same for a known format by its id and channels; false for any other.
+// The same for a known format by its id and channels; false where those do not tell.
 bool CompleteKnownFormat(StreamFormatRecord& format);
 // The same for any format; its codec is asked where it has to be, with these settings. One that
 // nobody knows stays as it is.
