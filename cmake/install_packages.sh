@@ -2,7 +2,7 @@
 packages="g++ cmake ninja-build zlib1g-dev libgtest-dev libbenchmark-dev
   libjpeg-dev libdv4-dev libsndfile1-dev sox libimage-exiftool-perl libxml2-utils python3-pil"
 if [ "${WITH_WINDOWS:-}" ]; then
-  packages="$packages g++-mingw-w64-i686-posix libz-mingw-w64-dev googletest"
+  packages="$packages g++-mingw-w64-i686-posix libz-mingw-w64-dev googletest xvfb"
 fi
 if [ "${WITH_FUZZING:-}" ]; then
   packages="$packages clang-16 libclang-rt-16-dev"

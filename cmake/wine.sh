@@ -3,6 +3,7 @@
 #
 #   start_windows FOLDER        a new Windows whose registry says that the host lies in FOLDER; it
 #                               is removed when the shell ends
+#   start_screen                a screen in memory, unless $DISPLAY names one; before start_windows
 #   wine PROGRAM.exe ARGUMENTS  runs a program there; windows show if $DISPLAY names a screen
 #
 # $wine_seconds limits its time, and $wine_locale, as de_DE, is its user's language.
@@ -110,6 +111,14 @@ give_up_windows() {
   tail -n 20 "$1" >&2
   echo "Windows programs cannot be run on this machine; the reason is above." >&2
   exit 1
+}
+
+# It ends by itself when the last program has left it.
+start_screen() {
+  [ -z "${DISPLAY:-}" ] || return 0
+  local number
+  read -r number < <(Xvfb -displayfd 1 -terminate 10 -nolisten tcp -screen 0 1024x768x24 2>/dev/null)
+  export DISPLAY=:$number
 }
 
 start_windows() {

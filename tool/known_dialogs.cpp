@@ -1,13 +1,16 @@
 #include "tool/known_dialogs.h"
 
+#include "host/component_calls.h"
 #include "host/handle_bytes.h"
 #include "host/image_codec_calls.h"
 #include "host/offscreens.h"
 #include "host/rectangles.h"
 #include "host/settings_calls.h"
 #include "host/sound_component_calls.h"
+#include "host/tracks.h"
 #include "support/scope_exit.h"
 #include "tool/files.h"
+#include "tool/movie_files.h"
 
 namespace {
 
@@ -60,6 +63,22 @@ std::optional<DialogAnswer> AskForSoundOptions(Instance encoder, const char*) {
   return DialogAnswer{CallSoundComponentSetInfo(encoder, 0, 'optd', nullptr)};
 }
 
+// With the file as the movie of its preview, and the movie's sound in 16 bits as its input.
+std::optional<DialogAnswer> AskForAudioSettings(Instance settings, const char* file) {
+  const OwnedMovie owner = file ? ReadMovieFile(file) : nullptr;
+  const Movie movie = owner.get();
+  if (file && !movie) return std::nullopt;
+  StreamFormatRecord sound{};
+  if (HostTrackGetProperty(movie, 'audi', 'sasd', sizeof sound, &sound, nullptr) == kSuccess) {
+    sound.formatFlags = StreamFormatRecord::kSigned | StreamFormatRecord::kPacked;
+    sound.bitsPerChannel = 16;
+    HostPcmFormatFillOut(&sound);
+    CallComponentSetProperty(settings, 'scda', 'isbd', sizeof sound, &sound);
+  }
+  CallComponentSetProperty(settings, 'scda', 'prmv', sizeof movie, &movie);
+  return DialogAnswer{CallStdCompressionRequestImageSettings(settings), SummaryOf(settings)};
+}
+
 constexpr KnownDialog kKnownDialogs[] = {
     {"imco", "jpeg", AskForImageOptions},
     {"imco", "mjpa", AskForImageOptions},
@@ -73,6 +92,7 @@ constexpr KnownDialog kKnownDialogs[] = {
     {"scom", "in24", AskForSoundOptions},
     {"scom", "in32", AskForSoundOptions},
     {"scom", "QDM2", AskForSoundOptions},
+    {"scdi", "audi", AskForAudioSettings},
     {"scdi", "imag", AskForSettings<CallStdCompressionRequestSequenceSettings>},
     {"scdi", "imag:image", AskForSettings<CallStdCompressionRequestImageSettings>},
     {"scdi", "imag:size", AskForSize},

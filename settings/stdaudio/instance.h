@@ -13,7 +13,7 @@ struct Audio {
   Instance self = 0;
   Settings settings;
   std::shared_ptr<Chain> chain;  // a conversion holds it too: its source may change the settings
-  bool dialogRuns = false;
+  bool dialogRuns = false, codecDialogRuns = false;
 
   OwnedKW<PropertyListeners> listeners;
   u64 unannounced = 0;  // a bit for each row of the table of properties

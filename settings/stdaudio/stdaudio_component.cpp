@@ -3,6 +3,7 @@
 #include "runtime/instance_record.h"
 #include "settings/stdaudio/change.h"
 #include "settings/stdaudio/choice_lists.h"
+#include "settings/stdaudio/dialog/requests.h"
 #include "settings/stdaudio/model/layouts.h"
 #include "support/exported.h"
 
@@ -49,14 +50,20 @@ ComponentResult RefusePanel(Audio*) { return kNotOffered; }
 template <i16 selector>
 using NoPanel = On<selector, RefusePanel>;
 
+#ifdef _WIN32
+using SettingsDialog = On<10, RequestSettings>;
+#else
+using SettingsDialog = Unsupported<10>;
+#endif
+
 using Selectors =
     SelectorTable<On<-15, RemoveListener>, On<-14, AddListener>, On<-13, SetProperty>,
                   On<-12, GetProperty>, On<-11, GetPropertyInfo>, Version<kVersion>, CanDo,
-                  On<-2, Close>, On<-1, Open>, On<26, GetSummary>, On<27, SettingsToAtoms>,
-                  On<28, SettingsFromAtoms>, On<32, GetSummaryString>, On<130, Convert>,
-                  On<131, Reset>, NoPanel<512>, NoPanel<514>, NoPanel<515>, NoPanel<516>,
-                  NoPanel<517>, NoPanel<518>, NoPanel<521>, NoPanel<522>, NoPanel<523>,
-                  NoPanel<525>>;
+                  On<-2, Close>, On<-1, Open>, SettingsDialog, On<26, GetSummary>,
+                  On<27, SettingsToAtoms>, On<28, SettingsFromAtoms>, On<32, GetSummaryString>,
+                  On<129, RequestCodecOptions>, On<130, Convert>, On<131, Reset>, NoPanel<512>,
+                  NoPanel<514>, NoPanel<515>, NoPanel<516>, NoPanel<517>, NoPanel<518>,
+                  NoPanel<521>, NoPanel<522>, NoPanel<523>, NoPanel<525>>;
 
 }  // namespace
 }  // namespace stdaudio

@@ -1,0 +1,60 @@
+#include "settings/stdaudio/dialog/preferences.h"
+
+#include "host/atom_containers.h"
+#include "host/owned.h"
+#include "host/preferences.h"
+
+namespace stdaudio {
+namespace {
+
+using Container = Owned<AtomContainer, HostAtomContainerRelease>;
+
+constexpr FourCC kKey = 'sapa';  // also the type of the atom around the switches
+
+bool NamedSwitch(CString name) {
+  constexpr u32 kWithDefault = 0xA98A;
+  u8 value = 0;
+  HostPreferenceReadNamed(name, &value, 0, 0, kWithDefault);
+  return value != 0;
+}
+
+bool StoredSwitch(AtomContainer container, FourCC type) {
+  const Atom root = HostAtomNthChildOfType(container, 0, kKey, 1);
+  const Atom atom = root ? HostAtomNthChildOfType(container, root, type, 1) : 0;
+  u32 size = 0;
+  void* data = nullptr;
+  return atom && HostAtomDataPointer(container, atom, &size, &data) == kSuccess && size == 1 &&
+         *static_cast<u8*>(data) != 0;
+}
+
+Status StoreSwitch(AtomContainer container, FourCC type, u8 value) {
+  Atom root = HostAtomNthChildOfType(container, 0, kKey, 1);
+  if (!root)
+    if (const Status status = HostAtomAddChild(container, 0, kKey, 1, 0, 0, nullptr, &root))
+      return status;
+  if (const Atom old = HostAtomNthChildOfType(container, root, type, 1))
+    HostAtomRemove(container, old);
+  return HostAtomAddChild(container, root, type, 1, 0, sizeof value, &value);
+}
+
+}  // namespace
+
+DialogPreferences ReadDialogPreferences() {
+  Container stored;
+  HostStoredSettingsRead(kKey, stored.Out());
+  return {{.showsAdvanced = StoredSwitch(stored.Get(), 'adva'),
+           .showsHidden = NamedSwitch("StdAudioShowHiddenSettings"),
+           .showsDuplicates = NamedSwitch("StdAudioDontFilterSettings")},
+          StoredSwitch(stored.Get(), 'byps')};
+}
+
+void StoreDialogPreferences(const DialogPreferences& preferences) {
+  Container stored;
+  Status status = HostStoredSettingsRead(kKey, stored.Out());
+  if (status && status != kOutOfMemory) status = HostAtomContainerCreate(stored.Out());
+  if (!status) status = StoreSwitch(stored.Get(), 'byps', preferences.bypasses);
+  if (!status) status = StoreSwitch(stored.Get(), 'adva', preferences.filter.showsAdvanced);
+  if (!status) HostStoredSettingsWrite(kKey, stored.Get());
+}
+
+}  // namespace stdaudio
