@@ -14,8 +14,10 @@ class Runner {
   Runner(Dialog dialog, const DialogHooks& hooks) : dialog_(dialog), hooks_(hooks) {}
 
   static Bool8 Filter(Dialog dialog, Event* event, i16* item) {
-    const auto& filter = Of(dialog).hooks_.filter;
-    return HostDialogDefaultFilter(dialog, event, item) || (filter && filter(dialog, event, item));
+    const DialogHooks& hooks = Of(dialog).hooks_;
+    return (hooks.firstFilter && hooks.firstFilter(dialog, event, item)) ||
+           HostDialogDefaultFilter(dialog, event, item) ||
+           (hooks.filter && hooks.filter(dialog, event, item));
   }
 
   void Refresh(const ItemStates& states, i16 typedIn);

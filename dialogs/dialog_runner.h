@@ -29,6 +29,8 @@ struct DialogHooks {
   std::function<bool(Dialog, Event*, i16* item)> filter = {};
   // Draws each user item that has a state, again when that changes. Without it the text is a label.
   std::function<void(Dialog, const ItemState&)> draw = {};
+  // Gets all events, before the default filter does.
+  std::function<bool(Dialog, Event*, i16* item)> firstFilter = {};
 };
 
 // Answers kSuccess after OK, kCancelled, or the failure of the opening or of a reaction.

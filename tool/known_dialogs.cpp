@@ -4,6 +4,7 @@
 #include "host/handle_bytes.h"
 #include "host/image_codec_calls.h"
 #include "host/offscreens.h"
+#include "host/owned_offscreen.h"
 #include "host/rectangles.h"
 #include "host/settings_calls.h"
 #include "host/sound_component_calls.h"
@@ -38,6 +39,26 @@ std::optional<DialogAnswer> AskForSettings(Instance settings, const char* file) 
     CallStdCompressionSetTestImagePixMap(settings, HostOffscreenPixmap(world), nullptr, 0);
   }
   return DialogAnswer{Request(settings), SummaryOf(settings)};
+}
+
+// The video settings take their test image only as a picture.
+std::optional<DialogAnswer> AskForVideoSettings(Instance settings, const char* file) {
+  OwnedHandle recorded;
+  if (file) {
+    std::optional<Picture> picture = ReadPpmFile(file);
+    if (!picture) return std::nullopt;
+    const Rect frame = RectOfSize(picture->width, picture->height);
+    OwnedOffscreen world;
+    if (const Status status = HostOffscreenNewFromPixels(
+            world.Out(), 32, &frame, nullptr, nullptr, 0, picture->argb.data(), 4 * picture->width))
+      return DialogAnswer{status};
+    const PixMapHandle pixels = HostOffscreenPixmap(world.Get());
+    recorded.Reset(HostPictureRecordBegin(&frame));
+    HostPixelsCopy(pixels, pixels, &frame, &frame, 0, nullptr);
+    HostPictureRecordEnd();
+    CallStdCompressionSetTestImagePicture(settings, recorded.Get(), nullptr, 0);
+  }
+  return DialogAnswer{CallStdCompressionRequestSequenceSettings(settings), SummaryOf(settings)};
 }
 
 // The file gives the size of the source.
@@ -96,6 +117,8 @@ constexpr KnownDialog kKnownDialogs[] = {
     {"scdi", "imag", AskForSettings<CallStdCompressionRequestSequenceSettings>},
     {"scdi", "imag:image", AskForSettings<CallStdCompressionRequestImageSettings>},
     {"scdi", "imag:size", AskForSize},
+    {"scdi", "vide", AskForVideoSettings},
+    {"scdi", "soun", AskForSettings<CallStdCompressionRequestImageSettings>},
 };
 
 }  // namespace

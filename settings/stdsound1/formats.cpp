@@ -46,14 +46,14 @@ std::vector<FourCC> ExcludedFormats(const Sound& sound) {
   return excluded;
 }
 
+}  // namespace
+
 bool IsAllowed(const Sound& sound, FourCC format) {
   if (!sound.allowedFormats) return true;
   for (ByteReader codes(*sound.allowedFormats); codes.Remaining() >= sizeof format;)
     if (codes.Little<FourCC>() == format) return true;
   return false;
 }
-
-}  // namespace
 
 bool HasSoundCompressor(FourCC format) { return FirstOf('scom', format) != 0; }
 

@@ -14,9 +14,10 @@ ComponentResult Open(void*, Instance self) {
 
 ComponentResult Close(Sound* sound, Instance) { return FreeInstanceRecord(sound); }
 
-using Selectors = SelectorTable<Version<kVersion>, CanDo, On<-2, Close>, On<-1, Open>,
-                                On<21, GetInformation>, On<22, SetInformation>, On<26, GetSummary>,
-                                On<27, SettingsToAtoms>, On<28, SettingsFromAtoms>>;
+using Selectors =
+    SelectorTable<Version<kVersion>, CanDo, On<-2, Close>, On<-1, Open>, On<10, RequestSettings>,
+                  On<21, GetInformation>, On<22, SetInformation>, On<26, GetSummary>,
+                  On<27, SettingsToAtoms>, On<28, SettingsFromAtoms>>;
 
 }  // namespace
 }  // namespace stdsound1

@@ -33,6 +33,9 @@ ComponentResult DefaultsFromPictureFile(Video* video, i16 file, i16 motion);
 ComponentResult DefaultsFromPixMap(Video* video, PixMapHandle map, i16 motion);
 ComponentResult EnsureSettings(Video* video);  // the defaults, unless it has some
 
+// dialog/request_settings.cpp
+ComponentResult RequestSequenceSettings(Video* video);  // 1 = cancelled
+
 // properties.cpp
 ComponentResult GetPropertyInfo(Video* video, FourCC propertyClass, FourCC id, FourCC* type,
                                 u32* size, u32* flags);

@@ -62,12 +62,12 @@ using Own =
     SelectorTable<On<-13, SetProperty>, On<-12, GetProperty>, On<-11, GetPropertyInfo>,
                   On<-6, SetTarget>, Version<0x0003001C>, CanDoOrAsk<&Video::stdc>, On<-2, Close>,
                   On<-1, Open>, On<4, SetTestPicture>, On<5, RefuseTestImage<i16>>,
-                  On<6, RefuseTestImage<PixMapHandle>>, On<18, DefaultsFromPicture>,
-                  On<19, DefaultsFromPictureFile>, On<20, DefaultsFromPixMap>, On<26, GetSummary>,
-                  On<27, SettingsToAtoms>, On<28, SettingsFromAtoms>, On<31, GetSessionOptions>,
-                  On<32, GetSummaryString>>;
+                  On<6, RefuseTestImage<PixMapHandle>>, On<14, RequestSequenceSettings>,
+                  On<18, DefaultsFromPicture>, On<19, DefaultsFromPictureFile>,
+                  On<20, DefaultsFromPixMap>, On<26, GetSummary>, On<27, SettingsToAtoms>,
+                  On<28, SettingsFromAtoms>, On<31, GetSessionOptions>, On<32, GetSummaryString>>;
 
-// StdC's compression, dialogs for sequences and panels are not offered through this component.
+// StdC's compression and panels are not offered through this component.
 struct Selectors {
   static SelectorTableEntry LookUp(i16 selector) {
     const SelectorTableEntry entry = Own::LookUp(selector);

@@ -1,0 +1,95 @@
+#include "dialogs/dialog_testing.h"
+#include "settings/settings_testing.h"
+#include "settings/stdsound1/dialog/choices.h"
+
+namespace {
+
+class SoundDialog : public SettingsTest {
+ protected:
+  SoundDialog() { kind_ = 'soun'; }
+
+  ComponentResult Run(const std::string& steps) {
+    Do(steps);
+    return CallStdCompressionRequestImageSettings(settings_);
+  }
+};
+
+TEST_F(SoundDialog, StoresWhatIsChosenInBothArrangements) {
+  for (const u32 flags : {0x20u, 0u}) {
+    Set('ssta', Handle{});
+    Set('pref', flags);
+    ExpectItems({{3, R"(field "44.100")"}, {13, R"(popup "Uncompressed")"}});
+    Do(R"(13="32-bit floating point" 3=22,05 6)");
+    ExpectItems({{4, R"(radio "8 bits" off dimmed)"}, {8, R"(popup "22.050")"}});
+    ASSERT_EQ(Run("1"), 0);
+    EXPECT_EQ(Get<FourCC>('ssct'), FourCC{'fl32'});
+    EXPECT_EQ(Get<u32>('ssrt'), 22050u << 16);
+    EXPECT_EQ(Get<u16>('sscc'), 1);
+  }
+}
+
+TEST_F(SoundDialog, KeepsWhatNobodyTouchedAndAllOnCancel) {
+  Set('ssrt', 0x2B7745D1u);  // 11127.27 Hz
+  const std::vector<u8> before = GetBytes('ssta');
+  EXPECT_EQ(Run("1"), 0);
+  EXPECT_EQ(GetBytes('ssta'), before);
+  EXPECT_EQ(Run("4 6 8=#4 13=#3 2"), kCancelled);
+  EXPECT_EQ(GetBytes('ssta'), before);
+}
+
+TEST_F(SoundDialog, ASecondOkChangesNothingForAnyFormat) {
+  const std::size_t formats = GetBytes('avai').size() / sizeof(FourCC);
+  ASSERT_GT(formats, 0u);
+  for (std::size_t i = 0; i < formats; ++i) {
+    ASSERT_EQ(Run("13=#" + std::to_string(i + 3) + " 1"), 0);
+    const std::vector<u8> first = GetBytes('ssta');
+    ASSERT_EQ(Run("1"), 0);
+    EXPECT_EQ(GetBytes('ssta'), first) << Summary();
+  }
+}
+
+TEST_F(SoundDialog, RefusesLettersAndLowRates) {
+  StandInTakeBeeps();
+  EXPECT_EQ(Run("x 3=0.5 1 3=44.1 1"), 0);
+  EXPECT_EQ(StandInTakeBeeps(), 2);
+  EXPECT_EQ(Get<u32>('ssrt'), 0xAC440000);
+}
+
+TEST_F(SoundDialog, WithoutAFormatToOfferTheStoredOneStays) {
+  SetBytes('ctyl', std::vector<u8>{1, 2, 3, 4});
+  EXPECT_EQ(Run("1"), 0);
+  EXPECT_EQ(Get<FourCC>('ssct'), FourCC{'twos'});
+}
+
+TEST_F(SoundDialog, SurvivesEachFailingAllocation) {
+  FailEachAllocation([&] {
+    DropInput();
+    StandInPostHit(stdsound1::kFormatPopup, 3);
+    StandInPostHit(stdsound1::kRatePopup, 2);
+    StandInPostHit(stdsound1::kOk);
+    return static_cast<Status>(CallStdCompressionRequestImageSettings(settings_));
+  });
+}
+
+TEST(SoundChoices, TypedRatesMustBeNumbersInRange) {
+  for (const char* text : {"-1", "", "0.999", "66", "1.2.3", "8k"}) {
+    stdsound1::Choices choices{.formats = {}, .rate = 8000u << 16, .rateText = text};
+    EXPECT_TRUE(Apply(choices, {stdsound1::kOk}).refused) << text;
+  }
+}
+
+TEST(SoundChoices, OnlyWhatTheCompressorCanDoIsAccepted) {
+  using namespace stdsound1;
+  constexpr u32 odd = 0x2B7745D1;
+  Choices choices{.formats = {}, .rate = 44100u << 16, .sampleSize = 16, .channels = 2};
+  choices.FitTo({.rates = {8000u << 16, odd}, .sampleSize = 8, .stereo = false});
+  EXPECT_EQ(std::tuple(choices.rate, choices.sampleSize, choices.channels),
+            std::tuple(8000u << 16, 8, 1));
+  Apply(choices, {kRateField, 0, "16"});
+  EXPECT_TRUE(Apply(choices, {kOk}).refused);
+  Apply(choices, {kRatePopup, 2});
+  EXPECT_FALSE(Apply(choices, {kOk}).refused);
+  EXPECT_EQ(choices.rate, odd);
+}
+
+}  // namespace

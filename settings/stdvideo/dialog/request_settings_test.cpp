@@ -1,0 +1,142 @@
+#include "dialogs/dialog_items.h"
+#include "dialogs/dialog_testing.h"
+#include "settings/dialog_compressors_testing.h"
+#include "settings/settings_testing.h"
+#include "settings/stdvideo/dialog/items.h"
+
+namespace {
+
+using namespace settings;
+using Bytes = std::vector<u8>;
+
+class VideoDialog : public SettingsTest {
+ protected:
+  VideoDialog() { kind_ = 'vide'; }
+  static void SetUpTestSuite() { dialog_compressors::Register(); }
+
+  ComponentResult Run(const std::string& steps) {
+    Do(steps);
+    return CallStdCompressionRequestSequenceSettings(settings_);
+  }
+
+  OwnedHandle NoisePicture() {
+    const PixMapHandle pixels = NewPixels(32);
+    const std::span bytes(static_cast<u8*>(HostPixmapBaseAddress(pixels)),
+                          16 * HostPixmapRowBytes(*pixels));
+    for (u32 seed = 1; u8 & byte : bytes) byte = static_cast<u8>((seed *= 69069) >> 24);
+    return Draw({pixels});
+  }
+};
+
+TEST_F(VideoDialog, StoresWhatIsChosen) {
+  ASSERT_EQ(Run("9=Able 11=Custom 12=12,5 18=10 26=40000 33=#4 34=128 43 1"), 0);
+  const auto sptl = Get<SptlRecord>('sptl');
+  EXPECT_EQ(sptl, (SptlRecord{'able', sptl.codec, 24, 128}));
+  EXPECT_EQ(Get<TprlRecord>('tprl'), (TprlRecord{512, 0xC8000, 10}));
+  EXPECT_EQ(Get<DratRecord>('drat'), (DratRecord{5120000, 80, 256, 256}));
+  EXPECT_EQ(Get<MpesRecord>('mpes').multiPass, 1);
+  ASSERT_EQ(Run("17 24 11=Current 1"), 0);
+  EXPECT_EQ(Get<TprlRecord>('tprl'), TprlRecord{});
+  EXPECT_EQ(Get<DratRecord>('drat'), (DratRecord{0, 0, 256, 256}));
+}
+
+TEST_F(VideoDialog, KeepsWhatNobodyTouchedAndAllOnCancel) {
+  ASSERT_EQ(Run("9=Able 1"), 0);
+  Set('tprl', TprlRecord{512, static_cast<Fixed>((i64{30000} << 16) / 1001), 24});
+  Set('drat', DratRecord{100000, 33, 256, 256});
+  Set('hard', HardRecord{1, {{1000000, 5}, {}}});
+  const Bytes before = GetBytes('ssta');
+  ExpectItems({{11, R"(popup "29.97")"}, {12, "hidden"}, {26, R"(field "781")"}});
+  EXPECT_EQ(Run("1"), 0);
+  EXPECT_EQ(GetBytes('ssta'), before);
+  EXPECT_EQ(Run("34=1000 33=#1 15 24 9=JPEG 2"), 1);
+  EXPECT_EQ(GetBytes('ssta'), before);
+}
+
+TEST_F(VideoDialog, ASecondOkChangesNothingForAnyCompressor) {
+  const TestResources resources(dialog_compressors::kResources);
+  std::size_t count = 0;
+  Look([&](Dialog dialog) { count = GetPopupEntries(dialog, stdvideo::kCompressorPopup).size(); });
+  ASSERT_EQ(Run("2"), 1);
+  for (std::size_t entry = 1; entry <= count; ++entry) {
+    ASSERT_EQ(Run("9=#" + std::to_string(entry) + " 1"), 0) << entry;
+    const Bytes first = GetBytes('ssta');
+    ASSERT_EQ(Run("1"), 0);
+    EXPECT_EQ(GetBytes('ssta'), first) << Summary();
+  }
+}
+
+TEST_F(VideoDialog, CorrectsNumbersAndStaysOpen) {
+  Do("9=Able 11=Custom 12=-3 1");
+  ExpectItems({{12, R"(field "0.001")"}});
+  Do("12=12x 1");
+  ExpectItems({{12, R"(field "15")"}});
+  Do("12=0.0004 18=0 1 26=3000000 1");
+  ExpectItems({{18, R"(field "24")"}, {26, R"(field "2097151")"}});
+  ASSERT_EQ(Run("1"), 0);
+  EXPECT_EQ(Get<TprlRecord>('tprl'), (TprlRecord{512, 0, 24}));
+  EXPECT_EQ(Get<DratRecord>('drat').dataRate, 268435328u);
+}
+
+TEST_F(VideoDialog, AStreamingLimitFollowsTheDataRate) {
+  ASSERT_EQ(Run("9=Able 26=8 29=Streaming 1"), 0);
+  EXPECT_EQ(Get<HardRecord>('hard').limits[0].value, 3 * 1024);
+  ASSERT_EQ(Run("24 1"), 0);
+  EXPECT_EQ(Get<HardRecord>('hard').count, 0);
+}
+
+TEST_F(VideoDialog, OptionOverTheSliderSetsTheTemporalQuality) {
+  ASSERT_EQ(Run("9=Able Option-34=900 1"), 0);
+  EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, 900u);
+  EXPECT_EQ(Get<SptlRecord>('sptl').spatialQuality, 512u);
+}
+
+TEST_F(VideoDialog, OffersACompressorsPanelOrItsDialog) {
+  const TestResources resources(dialog_compressors::kResources);
+  Do("9=Bare");
+  ExpectItems({{33, "hidden"}, {34, "hidden"}, {43, "hidden"}, {46, "hidden"}});
+  Do("9=Void 9=Panel");
+  Look([](Dialog dialog) {
+    EXPECT_EQ(GetDialogItemRect(dialog, 53).top, 436 - stdvideo::kDepthRowHeight);
+  });
+  ASSERT_EQ(Run("53 1"), 0);
+  EXPECT_EQ(GetBytes('cdec'), Bytes{1});
+  Do("9=Dialog");
+  ExpectItems({{53, "missing"}});
+  ASSERT_EQ(Run("46 1 1"), 0);
+  EXPECT_EQ(GetBytes('cdec'), Bytes{7});
+}
+
+TEST_F(VideoDialog, ThePreviewFollowsTheQualityAndLeavesThePasses) {
+  ASSERT_EQ(Run("9=JPEG 1"), 0);
+  Set('mpes', MpesRecord{1, 5});
+  const OwnedHandle picture = NoisePicture();
+  CallStdCompressionSetTestImagePicture(settings_, picture.Get(), nullptr, 0);
+  std::vector<Bytes> seen;
+  for (const char* step : {"34=0", "34=1024", "34=0"}) {
+    Do(step);
+    Look([&](Dialog dialog) {
+      const Rect preview = GetDialogItemRect(dialog, stdvideo::kPreview);
+      seen.push_back(PixelsOf(dialog, &preview));
+    });
+  }
+  ASSERT_EQ(Run("1"), 0);
+  ASSERT_EQ(seen.size(), 3u);
+  EXPECT_TRUE(seen[0] != seen[1] && seen[0] == seen[2]);
+  EXPECT_EQ(Get<MpesRecord>('mpes'), (MpesRecord{1, 5}));
+}
+
+TEST_F(VideoDialog, AFailingAllocationLeavesTheSettings) {
+  ASSERT_EQ(Run("9=Able 1"), 0);
+  const Bytes before = GetBytes('ssta');
+  FailEachAllocation([&] {
+    DropInput();
+    StandInPostHit(stdvideo::kQualitySlider, 512);
+    StandInPostHit(stdvideo::kOk);
+    const ComponentResult result = CallStdCompressionRequestSequenceSettings(settings_);
+    return static_cast<Status>(result == 1 ? kCancelled : result);
+  });
+  EXPECT_EQ(GetBytes('ssta'), before);
+}
+
+}  // namespace
