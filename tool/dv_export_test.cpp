@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <fstream>
+
+#include "formats/dv/stream_testing.h"
+#include "standin/movies/movie_testing.h"
+#include "support/program_testing.h"
+#include "support/temporary_folder.h"
+
+// DV streams and media links as a person makes and opens them with the command.
+
+namespace {
+
+class DvCommand : public testing::Test {
+ protected:
+  std::string Run(const std::string& arguments, int code = 0) {
+    const ProgramResult result = RunLumetra(arguments, folder_.Path());
+    EXPECT_EQ(result.code, code) << arguments << ": " << result.output;
+    return result.output;
+  }
+  std::string Contents(const char* name) const {
+    std::ifstream file(folder_ / name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  static testing::AssertionResult Has(const std::string& text, const std::string& part) {
+    return testing::AssertionResult(text.find(part) != std::string::npos) << text;
+  }
+
+  const TemporaryFolder folder_;
+};
+
+TEST_F(DvCommand, TapesOfAnotherEncoderGiveTheirSoundBack) {
+  for (const auto& [system, hertz, pairs, told] :
+       {std::tuple(dv::System::k525x60, 48000, 1600 + 2 * 1602, "'dvc ', 720 x 480, 3 samples"),
+        {dv::System::k625x50, 44100, 3 * 1764, "'dvcp', 720 x 576, 3 samples"}}) {
+    dv::LibdvEncoder encoder(system);
+    const std::span<const u8> picture = encoder.Encode(dv::TestPicture(system, 0));
+    std::vector<u8> frame(picture.begin(), picture.end());
+    std::string twos;
+    std::ofstream tape(folder_ / "tape.dv", std::ios::binary);
+    for (std::size_t n = 0; n < 3; ++n) {
+      std::vector<i16> left = dv::Noise(1000), right = left;
+      std::ranges::rotate(right, right.begin() + 1 + n);
+      for (int i = 0, count = encoder.EncodeAudio(left, right, hertz, frame); i < count; ++i)
+        for (const i16 sample : {left[i], right[i]})
+          twos += {static_cast<char>(sample >> 8), static_cast<char>(sample)};
+      tape.write(reinterpret_cast<const char*>(frame.data()), std::ssize(frame));
+    }
+    tape.close();
+
+    EXPECT_TRUE(Has(Run("info tape.dv"), told));
+    Run("export tape.dv clip.mov --video jpeg");
+    const OwnedMovie movie = OpenMovieFile(folder_ / "clip.mov");
+    const Track track = HostMovieTrackWithCharacteristic(movie.get(), 1, 'soun', kTrackByMediaType);
+    EXPECT_EQ(HostMediaGetTimeScale(HostTrackMedia(track)), hertz);
+    std::string heard;
+    for (const TestSamples& samples : SamplesOf(track, 10000))
+      heard.append(samples.bytes.begin(), samples.bytes.end());
+    twos.resize(4 * pairs);  // a track lasts as the locked cadence says, whatever its frames hold
+    EXPECT_TRUE(heard == twos) << hertz;
+  }
+}
+
+TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 2});
+  AddSoundTrack(movie.get(), TestTone(3528));
+  SaveMovie(movie.get(), folder_ / "clip.mov");
+
+  Run("export clip.mov tape.dv");
+  EXPECT_EQ(Contents("tape.dv").size(), 3 * 120000u);
+  Run("export clip.mov tape.dv --system pal");
+  EXPECT_EQ(Contents("tape.dv").size(), 2 * 144000u);
+  EXPECT_TRUE(Has(Run("info tape.dv"), "'vdva', 32000 Hz"));
+  Run("export clip.mov other.mov --system pal", 1);
+  Run("export clip.mov tape.dv --system secam", 2);
+
+  Run("export clip.mov clip.lml");
+  EXPECT_TRUE(Has(Contents("clip.lml"), "/clip.mov\"\r\n\ttype=\"video/x-lumetra\"\r\n\t/>"));
+  Run("export tape.dv tape.lml");
+  EXPECT_TRUE(Has(Contents("tape.lml"), "/tape.dv\"\r\n\t/>"));
+}
+
+}  // namespace
