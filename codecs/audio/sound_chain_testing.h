@@ -29,7 +29,7 @@ class ScriptedSource {
 
   Instance Open() {
     static const Component component = [] {
-      const ComponentSpec spec{'sour', 'test', 'brnl', 0, 0};
+      const ComponentSpec spec{'sour', 'test', 'test', 0, 0};
       return HostComponentRegister(&spec, Answer, 1, nullptr, nullptr, nullptr);
     }();
     const Instance instance = HostComponentOpenInstance(component);

@@ -86,7 +86,7 @@ TEST_F(SoundDescriptions, CompleteWhatClientsLeaveOut) {
   EXPECT_EQ(Get<StreamFormatRecord>(Plain('raw ', 2, 16), 'asbd'), Pcm(16, kSignedBig, 2));
   EXPECT_EQ(Get<StreamFormatRecord>(Plain('NONE', 1, 8), 'asbd'), Pcm(8, kUnsignedSamples, 1));
   EXPECT_EQ(Get<StreamFormatRecord>(Plain('KOV3', 2, 8), 'asbd').bytesPerPacket, 4u);
-  EXPECT_EQ(Get<StreamFormatRecord>(Plain(0x6D730011, 1, 4), 'asbd').framesPerPacket, 2041u);
+  EXPECT_EQ(Get<StreamFormatRecord>(Plain(0x6D730002, 1, 4), 'asbd').framesPerPacket, 500u);
   EXPECT_EQ(Get<StreamFormatRecord>(Plain('xxxx', 1, 16), 'asbd'), Coded('xxxx', 1));
 }
 

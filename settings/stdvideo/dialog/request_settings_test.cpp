@@ -3,6 +3,7 @@
 #include "settings/dialog_compressors_testing.h"
 #include "settings/settings_testing.h"
 #include "settings/stdvideo/dialog/items.h"
+#include "support/yardstick_testing.h"
 
 namespace {
 
@@ -108,6 +109,7 @@ TEST_F(VideoDialog, OffersACompressorsPanelOrItsDialog) {
 }
 
 TEST_F(VideoDialog, ThePreviewFollowsTheQualityAndLeavesThePasses) {
+  NeedLinuxFor("libjpeg");
   ASSERT_EQ(Run("9=JPEG 1"), 0);
   Set('mpes', MpesRecord{1, 5});
   const OwnedHandle picture = NoisePicture();
