@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <array>
+
 #include "codecs/film_testing.h"
 #include "host/images.h"
 #include "host/owned_handle.h"
@@ -7,6 +9,7 @@
 #include "host/owned_offscreen.h"
 #include "host/rectangles.h"
 #include "host/settings_calls.h"
+#include "settings/film_picture_testing.h"
 #include "settings/records.h"
 #include "standin/dialog_orders.h"
 
@@ -76,5 +79,41 @@ void SliderStepThroughHost(benchmark::State& state) {
       state.SkipWithError("no image");
 }
 BENCHMARK(SliderStepThroughHost)->Unit(benchmark::kMicrosecond);
+
+// The same in the dialog for video, whose preview goes through a session, and dragging it there and
+// back. A drag ends with a new compression.
+struct VideoSteps {
+  benchmark::State& state;
+  std::array<CString, 2> steps;
+  int done = 0;
+
+  static void Next(Dialog, void* refCon) {
+    VideoSteps& self = *static_cast<VideoSteps*>(refCon);
+    if (!self.state.KeepRunning()) return;
+    StandInPostSteps(self.steps[self.done++ % 2]);
+    StandInPostLook(Next, &self);
+  }
+};
+
+void VideoDialogStep(benchmark::State& state, std::array<CString, 2> twoSteps) {
+  constexpr i16 kOwnSize = 1;
+  const int width = static_cast<int>(state.range(0));
+  film::Frame image = film::Film(width, width * 3 / 4, 0);
+  const OwnedHandle picture = PictureOf(image);
+  const OwnedInstance settings(HostComponentOpenDefault('scdi', 'vide'));
+  const settings::SptlRecord sptl{'jpeg', 0, 24, QualityAt(0)};
+  CallStdCompressionSetInfo(settings.Get(), 'sptl', &sptl);
+  CallStdCompressionSetTestImagePicture(settings.Get(), picture.Get(), nullptr, kOwnSize);
+  VideoSteps steps{state, twoSteps};
+  StandInPostLook(VideoSteps::Next, &steps);
+  CallStdCompressionRequestSequenceSettings(settings.Get());
+}
+BENCHMARK_CAPTURE(VideoDialogStep, slider, {"34=520", "34=512"})
+    ->Arg(1152)
+    ->Arg(4000)
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(VideoDialogStep, drag, {"50=20,0", "50=-20,0"})
+    ->Arg(1152)
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace

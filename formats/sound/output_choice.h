@@ -15,6 +15,7 @@ namespace soundfile {
 class OutputChoice {
  public:
   explicit OutputChoice(FourCC fileType = 0) : fileType_(fileType) {}
+  void SetFileType(FourCC fileType) { fileType_ = fileType; }  // before all else
 
   Bool8 usesAudioSettings = 0;
 

@@ -28,7 +28,7 @@ struct SoundExporter : Exporter {
 ComponentResult Open(void*, Instance self) {
   SoundExporter* const exporter = NewExporter<SoundExporter>(self);
   if (!exporter) return kOutOfMemory;
-  exporter->choice = OutputChoice(exporter->fileType);
+  exporter->choice.SetFileType(exporter->fileType);
   if (!exporting::HostWantsOverride()) return kSuccess;
   return HostComponentOpenDefaultOut('spt1', exporter->fileType, &exporter->override);
 }

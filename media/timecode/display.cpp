@@ -95,7 +95,7 @@ ComponentResult SetDisplaySettings(Handler* handler, const TimecodeDisplaySettin
                      : Display{.flags = display.flags, .pad = display.pad};
   u8 name[kTextFieldSize] = {};
   HostFontGetName(display.font, name);
-  if (name[0] != 0) display.fontName = ::TextOf(name);
+  display.fontName = ::TextOf(name);
   return kSuccess;
 }
 
@@ -115,9 +115,9 @@ ComponentResult GetDisplaySettings(Handler* handler, TimecodeDisplaySettings* se
 ComponentResult ReadAtom(Handler* handler, Handle atom) {
   std::optional<Display> read = ReadDisplayAtom(HandleBytes(atom));
   if (!read) return kSuccess;
-  if (read->fontName) {
+  if (!read->fontName.empty()) {
     u8 name[kTextFieldSize];
-    StoreText(*read->fontName, name);
+    StoreText(read->fontName, name);
     HostFontGetNumber(name, &read->font);
   }
   SetFlags(handler, read->flags, -1);

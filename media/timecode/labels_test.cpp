@@ -37,12 +37,12 @@ TEST(TimecodeDisplayAtom, TakesOnlyWhatLiesWithinItAndItsHandle) {
   for (std::size_t size = 0; size <= atom.size(); ++size) {
     const auto read = ReadDisplayAtom(std::span(atom).first(size));
     ASSERT_EQ(read.has_value(), size >= 32);
-    EXPECT_EQ(read && read->fontName, size == 40);
+    EXPECT_EQ(read && !read->fontName.empty(), size == 40);
   }
   EXPECT_EQ(ReadDisplayAtom(atom),
             (Display{-2, 3, 1, 2000, 0x1234, {1, 2, 3}, {4, 5, 6}, "Letters"}));
   atom[3] = 39;
-  EXPECT_FALSE(ReadDisplayAtom(atom)->fontName);
+  EXPECT_EQ(ReadDisplayAtom(atom)->fontName, "");
 }
 
 }  // namespace

@@ -48,13 +48,14 @@ std::optional<Display> ReadDisplayAtom(std::span<const u8> atom) {
   if (!reader.Ok()) return std::nullopt;
 
   const std::span<const u8> name = reader.Take(reader.Big<u8>());
-  if (reader.Ok() && reader.Position() <= size) display.fontName.emplace(name.begin(), name.end());
+  if (reader.Ok() && reader.Position() <= size) display.fontName.assign(name.begin(), name.end());
   return display;
 }
 
 std::vector<u8> DisplayAtomOf(const Display& display) {
   constexpr std::size_t kSizeWithoutName = 32;
-  std::vector<u8> atom(kSizeWithoutName + (display.fontName ? 1 + display.fontName->size() : 0));
+  const std::string& name = display.fontName;
+  std::vector<u8> atom(kSizeWithoutName + (name.empty() ? 0 : 1 + name.size()));
   ByteWriter writer(atom);
   for (const u32 word :
        {static_cast<u32>(atom.size()), u32{'tcmi'}, static_cast<u32>(display.flags)})
@@ -63,9 +64,9 @@ std::vector<u8> DisplayAtomOf(const Display& display) {
   writer.Little(display.pad);
   for (const Display::Colour& colour : {display.foreground, display.background})
     for (const u16 level : colour) writer.Big(level);
-  if (display.fontName) {
-    writer.Big(static_cast<u8>(display.fontName->size()));
-    for (const char letter : *display.fontName) writer.Big(static_cast<u8>(letter));
+  if (!name.empty()) {
+    writer.Big(static_cast<u8>(name.size()));
+    for (const char letter : name) writer.Big(static_cast<u8>(letter));
   }
   return atom;
 }

@@ -31,7 +31,7 @@ struct Display {
   i16 font = 0, face = 0, size = 12;
   u16 pad = 0;
   Colour foreground{0, 0, 0}, background{0xFFFF, 0xFFFF, 0xFFFF};
-  std::optional<std::string> fontName = {};  // of up to 255 letters
+  std::string fontName = {};  // of up to 255 letters; empty when it is not known
 
   bool operator==(const Display&) const = default;
 };

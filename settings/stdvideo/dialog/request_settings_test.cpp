@@ -1,6 +1,9 @@
+#include <numeric>
+
 #include "dialogs/dialog_items.h"
 #include "dialogs/dialog_testing.h"
 #include "settings/dialog_compressors_testing.h"
+#include "settings/film_picture_testing.h"
 #include "settings/settings_testing.h"
 #include "settings/stdvideo/dialog/items.h"
 #include "support/yardstick_testing.h"
@@ -126,6 +129,33 @@ TEST_F(VideoDialog, ThePreviewFollowsTheQualityAndLeavesThePasses) {
   ASSERT_EQ(seen.size(), 3u);
   EXPECT_TRUE(seen[0] != seen[1] && seen[0] == seen[2]);
   EXPECT_EQ(Get<MpesRecord>('mpes'), (MpesRecord{1, 5}));
+}
+
+TEST_F(VideoDialog, ThePreviewComesCloserToThePictureAndIsDraggedWhereThatGoesOn) {
+  NeedLinuxFor("libjpeg");
+  constexpr i16 kOwnSize = 1;
+  film::Frame image = film::Film(1600, 100, 0);
+  const OwnedHandle picture = PictureOf(image);
+  CallStdCompressionSetTestImagePicture(settings_, picture.Get(), nullptr, kOwnSize);
+  std::vector<Bytes> seen;
+  Do("9=JPEG");
+  for (const char* step : {"34=0", "34=256", "34=512", "34=768", "34=1024", "50=0,40", "50=60,0"}) {
+    Do(step);
+    Look([&](Dialog dialog) {
+      const Rect preview = GetDialogItemRect(dialog, stdvideo::kPreview);
+      seen.push_back(PixelsOf(dialog, &preview));
+    });
+  }
+  ASSERT_EQ(Run("1"), 0);
+  ASSERT_EQ(seen.size(), 7u);
+  const auto distanceToBest = [&](std::size_t step) {
+    return std::inner_product(seen[step].begin(), seen[step].end(), seen[4].begin(), 0, std::plus(),
+                              [](u8 a, u8 b) { return std::abs(a - b); });
+  };
+  for (std::size_t step = 1; step <= 4; ++step)
+    EXPECT_LT(distanceToBest(step), distanceToBest(step - 1)) << step;
+  EXPECT_EQ(distanceToBest(5), 0);
+  EXPECT_GT(distanceToBest(6), 0);
 }
 
 TEST_F(VideoDialog, AFailingAllocationLeavesTheSettings) {
