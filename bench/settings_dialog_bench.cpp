@@ -80,8 +80,8 @@ void SliderStepThroughHost(benchmark::State& state) {
 }
 BENCHMARK(SliderStepThroughHost)->Unit(benchmark::kMicrosecond);
 
-// The same in the dialog for video, whose preview goes through a session, and dragging it there and
-// back. A drag ends with a new compression.
+// The same in the dialog for video, whose preview goes through a session and has 1.3 times the
+// pixels; and dragging it within what is compressed, beside a copy of the pixels that it shows.
 struct VideoSteps {
   benchmark::State& state;
   std::array<CString, 2> steps;
@@ -115,5 +115,16 @@ BENCHMARK_CAPTURE(VideoDialogStep, slider, {"34=520", "34=512"})
 BENCHMARK_CAPTURE(VideoDialogStep, drag, {"50=20,0", "50=-20,0"})
     ->Arg(1152)
     ->Unit(benchmark::kMicrosecond);
+
+void VideoPreviewCopy(benchmark::State& state) {
+  const std::vector<u8> shown(4 * 282 * 204, 1);
+  std::vector<u8> copy(shown.size());
+  for (auto _ : state) {
+    std::copy(shown.begin(), shown.end(), copy.begin());
+    benchmark::DoNotOptimize(copy.data());
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK(VideoPreviewCopy)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
