@@ -30,7 +30,7 @@ void Choices::Load(const Values& loaded) {
   keyFrames = tprl.temporalQuality != 0;
   sptl.spatialQuality = std::min(u32{sptl.spatialQuality}, kBestQuality);
   tprl.temporalQuality =
-      keyFrames ? std::min(u32{tprl.temporalQuality}, kBestQuality) : sptl.spatialQuality;
+      keyFrames ? std::min(u32{tprl.temporalQuality}, kBestQuality) : u32{sptl.spatialQuality};
   wishes = {sptl.spatialQuality, tprl.temporalQuality, sptl.depth};
   limitsDataRate = values.drat.dataRate != 0;
   limitKind = LimitKindOf(values.hard);

@@ -157,7 +157,7 @@ TEST_F(StdCDialog, CanBeUsedByKeys) {
   Look([](Dialog dialog) { EXPECT_EQ(GetDialogItemValue(dialog, 7), 4); });
   Do("Command-3 Enter");
   EXPECT_EQ(Ask(), 0);
-  EXPECT_EQ(Get<SptlRecord>('sptl').spatialQuality, 768u);
+  EXPECT_EQ(u32{Get<SptlRecord>('sptl').spatialQuality}, 768u);
   EXPECT_EQ(Get<DratRecord>('drat').dataRate, 1536u);
   EXPECT_EQ(Get<u8>('bfra') + Get<settings::MpesRecord>('mpes').multiPass, 2);
 }
@@ -168,7 +168,7 @@ TEST_F(StdCDialog, KeepsQualitiesAndDepthThroughOtherCompressors) {
   Do("5=Average");
   ExpectItems({{9, R"(text "Quality")"}, {7, "slider 512"}});
   Accept(R"(5="Block Video" 5=Able)");
-  EXPECT_NEAR(Get<SptlRecord>('sptl').spatialQuality, 764, 3);
+  EXPECT_NEAR(u32{Get<SptlRecord>('sptl').spatialQuality}, 764, 3);
   EXPECT_EQ(Get<SptlRecord>('sptl').depth, 24);
   EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, 100u);
 }
@@ -296,7 +296,7 @@ TEST_F(StdCDialog, GivesEachHookWhatItCameWith) {
   CallStdCompressionRunDialog(settings_, &record, {-1, -1}, nullptr, forRecords, nullptr, name);
   EXPECT_EQ(u32{record.spatialQuality}, 400u);
   Accept("3");
-  EXPECT_EQ(Get<SptlRecord>('sptl').spatialQuality, 256u);
+  EXPECT_EQ(u32{Get<SptlRecord>('sptl').spatialQuality}, 256u);
   EXPECT_EQ(Get<DratRecord>('drat').dataRate, 102400u);
 
   const StdCHookProc forInstances = [](Dialog, i16 item, void* target, void*) {

@@ -92,7 +92,7 @@ TEST_F(VideoDialog, AStreamingLimitFollowsTheDataRate) {
 TEST_F(VideoDialog, OptionOverTheSliderSetsTheTemporalQuality) {
   ASSERT_EQ(Run("9=Able Option-34=900 1"), 0);
   EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, 900u);
-  EXPECT_EQ(Get<SptlRecord>('sptl').spatialQuality, 512u);
+  EXPECT_EQ(u32{Get<SptlRecord>('sptl').spatialQuality}, 512u);
 }
 
 TEST_F(VideoDialog, OffersACompressorsPanelOrItsDialog) {
