@@ -11,8 +11,6 @@ namespace formats {
 // to a vector, which may throw std::bad_alloc.
 class SoundConversion {
  public:
-  bool IsOpen() const { return static_cast<bool>(converter_); }
-
   // The output names format, channels, sample size and rate; its codec's settings may be null.
   Status Open(SoundDescHandle input, SoundBufferRecord output, Handle codecSettings);
   // Bytes behind the last whole packet are left out.

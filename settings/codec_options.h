@@ -28,8 +28,7 @@ class CodecPanel {
   void Remove(Handle codecSettings = nullptr);
 
   bool IsInstalled() const { return count_ != 0; }
-  // The items have the numbers from FirstItem() + 1 to LastItem().
-  i16 FirstItem() const { return first_; }
+  // The panel's items follow the dialog's own, up to this number.
   i16 LastItem() const { return first_ + count_; }
 
   // Both answer whether it was the panel's.

@@ -39,7 +39,6 @@ class ScriptedSource {
 
   // The record that it handed out last.
   const SoundBufferRecord& Given() const { return given_.record.base; }
-  u32 BytesLeft() const { return given_.record.bufferSize; }
 
   std::deque<Buffer> buffers;
   ComponentResult result = 0;       // of all calls but those for data

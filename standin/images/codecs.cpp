@@ -69,10 +69,6 @@ i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits) {
   return chosen;
 }
 
-bool IsUncompressedFormat(FourCC format) {
-  return BitsPerPixel(format) != 0 || registeredFormats.contains(format);
-}
-
 void RegisterPixelFormat(FourCC format, const PixelFormatRegistration& record) {
   registeredFormats[format] = record;
 }

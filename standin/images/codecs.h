@@ -29,8 +29,6 @@ Status GetCodecTraits(FourCC codecType, u32 codec, CodecTraits* traits);
 // nearest that the codec has.
 i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits);
 
-// True for the pixel formats that the host converts and those that a codec has registered.
-bool IsUncompressedFormat(FourCC format);
 void RegisterPixelFormat(FourCC format, const PixelFormatRegistration& record);
 Status DescribePixelFormat(FourCC format, PixelFormatRegistration* info);
 // Appends the host's formats of a depth, the preferred one first, and moves the cursor on.
