@@ -1,8 +1,11 @@
 #include "dialogs/dialog_items.h"
 
+#include <algorithm>
+
 #include "dialogs/drawing_in.h"
 #include "host/length_prefixed.h"
 #include "host/rectangles.h"
+#include "host/runtime_services.h"
 #include "host/text.h"
 #include "host/windows.h"
 
@@ -29,6 +32,26 @@ void* TextHandle(Dialog dialog, i16 item) {
   const i16 kind = GetDialogItemKind(dialog, item);
   return kind == kStaticTextItem || kind == kEditTextItem ? GetDialogItemHandle(dialog, item)
                                                           : nullptr;
+}
+
+bool HasExtendedAppearance() {
+  u32 appearance = 0;
+  return HostCapabilityQuery('appr', &appearance) == kSuccess && (appearance & 1);
+}
+
+void SizeItemAsControlWants(Dialog dialog, i16 item, Control control) {
+  u32 features = 0;
+  HostControlGetFeatures(control, &features);
+  if (!(features & kControlKnowsBestSize)) return;
+  const Rect rect = GetDialogItemRect(dialog, item);
+  ControlSize size{Saturate<i16>(HeightOf(rect)), Saturate<i16>(WidthOf(rect))};
+  HostControlSendMessage(control, kControlGetBestSize, &size);
+  HostDialogSizeItem(dialog, item, size.width, size.height);
+}
+
+void DrawTextOfItem(Dialog dialog, i16 item, std::string_view text, const Rect& box) {
+  HostTextSetMode(IsDialogItemEnabled(dialog, item) ? kTextNormal : kTextDimmed);
+  HostTextDrawInBox(text.data(), static_cast<i32>(text.size()), &box, kJustifyLeft);
 }
 
 }  // namespace
@@ -72,6 +95,14 @@ void WidenItemToText(Dialog dialog, i16 item, i32 margin) {
   const i16 width = HostTextStringWidth(TextField(GetDialogItemText(dialog, item)).bytes);
   rect.right = Saturate<i16>(rect.left + width + margin);
   SetDialogItemRect(dialog, item, rect);
+}
+
+void FitGroupTitle(Dialog dialog, i16 item) {
+  if (!HasExtendedAppearance()) return;
+  if (const Control control = GetDialogControl(dialog, item))
+    SizeItemAsControlWants(dialog, item, control);
+  else
+    WidenItemToText(dialog, item, 2);
 }
 
 void HideDialogItem(Dialog dialog, i16 item) {
@@ -136,6 +167,19 @@ void SetPopupEntries(Dialog dialog, i16 item, const std::vector<std::string>& en
   HostControlSetMaximum(popup, HostMenuItemCount(menu));
 }
 
+void DimPopupEntries(Dialog dialog, i16 item, const std::vector<int>& dimmed) {
+  const Menu menu = HostControlGetMenu(GetDialogControl(dialog, item));
+  for (i16 entry = HostMenuItemCount(menu); entry > 0; --entry)
+    HostMenuSetItemEnabled(menu, entry, std::ranges::count(dimmed, entry) == 0);
+}
+
+void RemovePopupEntry(Dialog dialog, i16 item, i16 entry) {
+  const Control popup = GetDialogControl(dialog, item);
+  const Menu menu = HostControlGetMenu(popup);
+  HostMenuDeleteItem(menu, entry);
+  HostControlSetMaximum(popup, HostMenuItemCount(menu));
+}
+
 void EnableDialogItem(Dialog dialog, i16 item, bool enable) {
   if (const Control control = GetDialogControl(dialog, item))
     HostControlHighlight(control, enable ? kControlActive : kControlDimmed);
@@ -165,9 +209,20 @@ void InvalidateDialogItem(Dialog dialog, i16 item) {
 
 void DrawItemLabel(Dialog dialog, i16 item, std::string_view text) {
   const DrawingIn drawing(dialog);
+  DrawTextOfItem(dialog, item, text, GetDialogItemRect(dialog, item));
+}
+
+void DrawSummaryPane(Dialog dialog, i16 item, std::string_view text) {
+  constexpr i16 kSmallSize = 9;
+  const DrawingIn drawing(dialog);
   const Rect rect = GetDialogItemRect(dialog, item);
-  HostTextSetMode(IsDialogItemEnabled(dialog, item) ? kTextNormal : kTextDimmed);
-  HostTextDrawInBox(text.data(), static_cast<i32>(text.size()), &rect, kJustifyLeft);
+  if (HasExtendedAppearance())
+    HostDrawPaneFrame(&rect, IsDialogItemEnabled(dialog, item));
+  else
+    HostRectFrame(&rect);
+  HostTextSetFont(kSmallDialogFont);
+  HostTextSetSize(kSmallSize);
+  DrawTextOfItem(dialog, item, text, Inset(rect, 3, 2));
 }
 
 void DrawGroupFrame(Dialog dialog, const Rect& frame, i16 titleItem) {

@@ -21,6 +21,9 @@ void SetDialogItemRect(Dialog dialog, i16 item, const Rect& rect);  // a control
 void MoveDialogItem(Dialog dialog, i16 item, i32 right, i32 down);
 // To the width of its text in the current port's font, and a margin.
 void WidenItemToText(Dialog dialog, i16 item, i32 margin = 0);
+// With the extended appearance, cuts a text or a control to the room that it needs, so that the
+// line of its group's frame comes close.
+void FitGroupTitle(Dialog dialog, i16 item);
 
 // A hidden item lies kHiddenItemOffset to the right and down.
 void HideDialogItem(Dialog dialog, i16 item);
@@ -40,6 +43,9 @@ void SetDialogItemValue(Dialog dialog, i16 item, i16 value);
 // Of a pop-up. Setting them also sets its maximum.
 std::vector<std::string> GetPopupEntries(Dialog dialog, i16 item);
 void SetPopupEntries(Dialog dialog, i16 item, const std::vector<std::string>& entries);
+// Both count from 1.
+void DimPopupEntries(Dialog dialog, i16 item, const std::vector<int>& dimmed);
+void RemovePopupEntry(Dialog dialog, i16 item, i16 entry);
 
 // ---- Dimming and drawing ----
 
@@ -52,5 +58,7 @@ bool IsDialogItemEnabled(Dialog dialog, i16 item);
 void InvalidateDialogItem(Dialog dialog, i16 item);
 // Into a user item, dimmed while that is disabled.
 void DrawItemLabel(Dialog dialog, i16 item, std::string_view text);
+// The same for several lines in the small font, with a frame around them.
+void DrawSummaryPane(Dialog dialog, i16 item, std::string_view text);
 // The frame of a group, whose line leaves out the title item.
 void DrawGroupFrame(Dialog dialog, const Rect& frame, i16 titleItem);

@@ -41,7 +41,9 @@ void Runner::DrawUserItem(Dialog dialog, i16 item) {
   if (!HostDialogRecord(dialog)) return;  // the run is over
   const Runner& runner = Of(dialog);
   const ItemState& state = *runner.shown_.Find(item);
-  if (runner.hooks_.draw)
+  if (state.title)
+    DrawGroupFrame(dialog, GetDialogItemRect(dialog, item), state.title);
+  else if (runner.hooks_.draw)
     runner.hooks_.draw(dialog, state);
   else
     DrawItemLabel(dialog, item, state.text.value_or(""));
@@ -71,9 +73,10 @@ std::optional<Hit> Runner::HitOn(i16 item) const {
   const i16 kind = GetDialogItemKind(dialog_, item);
   if (kind == kCheckBoxItem) hit.value = !hit.value;
   if (kind == kRadioButtonItem) hit.value = 1;
-  if (const auto entries = GetPopupEntries(dialog_, item);
-      hit.value >= 1 && hit.value <= std::ssize(entries))
+  if (const auto entries = GetPopupEntries(dialog_, item); !entries.empty()) {
+    if (hit.value < 1 || hit.value > std::ssize(entries)) return std::nullopt;
     hit.text = entries[hit.value - 1];
+  }
   if (const auto field = fieldTexts_.find(item); field != fieldTexts_.end()) {
     hit.text = GetDialogItemText(dialog_, item);
     if (hit.text == field->second) return std::nullopt;

@@ -27,7 +27,8 @@
 struct DialogHooks {
   // Gets the events that the default filter leaves, and answers as a DialogFilterProc does.
   std::function<bool(Dialog, Event*, i16* item)> filter = {};
-  // Draws each user item that has a state, again when that changes. Without it the text is a label.
+  // Draws each user item that has a state and is no frame, again when that changes. Without it the
+  // text is a label.
   std::function<void(Dialog, const ItemState&)> draw = {};
   // Gets all events, before the default filter does.
   std::function<bool(Dialog, Event*, i16* item)> firstFilter = {};

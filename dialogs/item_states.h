@@ -15,6 +15,8 @@ struct ItemState {
   std::optional<int> value = {};  // 0 or 1 of a check box or radio button; a pop-up's entry, from 1
   std::optional<std::string> text = {};  // of a control its title; of a user item what it draws
   std::optional<std::vector<std::string>> entries = {};  // of a pop-up, which needs a menu resource
+  std::optional<std::vector<int>> dimmedEntries = {};    // of a pop-up; the others can be chosen
+  i16 title = 0;  // of a user item that is the frame of a group: the item that lies on its line
   bool dimmed = false, hidden = false;
   int right = 0, down = 0;  // from its place in the resource
 
@@ -22,7 +24,12 @@ struct ItemState {
 };
 using ItemStates = std::vector<ItemState>;
 
-// What the user did: never Cancel, and of a field only that its text has changed.
+inline void Append(ItemStates& states, const ItemStates& more) {
+  states.insert(states.end(), more.begin(), more.end());
+}
+
+// What the user did: never Cancel, of a field only that its text has changed, and of a pop-up only
+// that an entry is chosen.
 struct Hit {
   i16 item;
   int value = 0;  // that the control is to have: a check box's other one, a radio button's 1

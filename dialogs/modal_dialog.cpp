@@ -18,6 +18,11 @@ ModalDialog::~ModalDialog() {
   HostDisposeUIObject(dialog_);
 }
 
+Status ModalDialog::Failure() const {
+  if (files_ && !files_->Ok()) return files_->Failure();
+  return dialog_ ? kSuccess : kResourceMissing;
+}
+
 void ModalDialog::Attach(const DialogExtras& extras) {
   HostDialogAttachExtras(dialog_, &extras_.emplace(extras));
 }

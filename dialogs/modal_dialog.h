@@ -19,7 +19,7 @@ class ModalDialog {
   ModalDialog(Instance component, i16 id, void* record = nullptr);
   ~ModalDialog();
 
-  Status Failure() const { return dialog_ ? kSuccess : kResourceMissing; }
+  Status Failure() const;
   Dialog Get() const { return dialog_; }
 
   // For a dialog that is complete; they are detached before it goes.

@@ -7,8 +7,8 @@
 class OpenResourceFiles {
  public:
   explicit OpenResourceFiles(Instance component) : before_(HostCurrentResourceFile()) {
-    if (HostSharedResourceFileOpen(&shared_) == kSuccess)
-      own_ = HostComponentResourceFileOpen(component);
+    failure_ = HostSharedResourceFileOpen(&shared_);
+    if (failure_ == kSuccess) failure_ = HostComponentResourceFileOpenOut(component, &own_);
   }
   ~OpenResourceFiles() {
     HostComponentResourceFileClose(own_);
@@ -18,10 +18,12 @@ class OpenResourceFiles {
   OpenResourceFiles(const OpenResourceFiles&) = delete;
   OpenResourceFiles& operator=(const OpenResourceFiles&) = delete;
 
-  bool Ok() const { return own_ != kNotOpen; }
+  bool Ok() const { return failure_ == kSuccess; }
+  Status Failure() const { return failure_; }
 
  private:
   static constexpr ResFile kNotOpen = -1;
 
   ResFile before_, shared_ = kNotOpen, own_ = kNotOpen;
+  Status failure_;
 };

@@ -8,6 +8,7 @@ void ShownItems::Fill(const ItemState& now, const ItemState* before, bool typedI
   const i16 item = firstItem_ + now.item;
   if (now.entries && (!before || now.entries != before->entries))
     SetPopupEntries(dialog_, item, *now.entries);
+  if (now.dimmedEntries) DimPopupEntries(dialog_, item, *now.dimmedEntries);
   if (now.value && *now.value != GetDialogItemValue(dialog_, item))
     SetDialogItemValue(dialog_, item, Saturate<i16>(*now.value));
   const bool isNew = !before || now.text != before->text;
@@ -23,6 +24,7 @@ void ShownItems::Arrange(const ItemState& now, const ItemState* before) const {
                  now.down - (before ? before->down : 0));
   (now.hidden ? HideDialogItem : ShowDialogItem)(dialog_, item);
   if (kind != kUserItem) return;
+  if (now.title) FitGroupTitle(dialog_, firstItem_ + now.title);
   SetDialogItemProc(dialog_, item, draw_);
   InvalidateDialogItem(dialog_, item);
 }

@@ -27,4 +27,13 @@ Status AddAtomWithChildren(AtomContainer container, Atom parent, FourCC type, i3
   return HostAtomInsertContainer(container, added, children);
 }
 
+OwnedHandle CopyOrNewContainer(AtomContainer container) {
+  OwnedHandle made;
+  if (container)
+    HostAtomQuery214(container, 0, made.Out());
+  else
+    HostAtomContainerCreate(made.Out());
+  return made;
+}
+
 }  // namespace exporting

@@ -12,4 +12,7 @@ Status CopyAtomChildren(AtomContainer container, Atom parent, OwnedHandle& copy)
 Status AddAtomWithChildren(AtomContainer container, Atom parent, FourCC type, i32 id,
                            AtomContainer children);
 
+// A copy of a container or, for null, an empty one; none without memory.
+OwnedHandle CopyOrNewContainer(AtomContainer container);
+
 }  // namespace exporting

@@ -2,6 +2,7 @@
 
 #include "host/atom_containers.h"
 #include "host/settings_calls.h"
+#include "settings/atom_group.h"
 #include "support/byte_order.h"
 
 namespace {
@@ -112,6 +113,14 @@ OwnedHandle ExportTest::SettingsAtoms() const {
   OwnedHandle atoms;
   EXPECT_EQ(CallMovieExporterGetSettings(Exporter(), atoms.Out()), kSuccess);
   return atoms;
+}
+
+std::optional<std::vector<u8>> ExportTest::StoredAtom(std::initializer_list<FourCC> path) const {
+  const OwnedHandle atoms = SettingsAtoms();
+  Atom atom = 0;
+  for (const FourCC type : path)
+    if (!(atom = HostAtomNthChildOfType(atoms.Get(), atom, type, 1))) return std::nullopt;
+  return settings::AtomBytes(atoms.Get(), atom);
 }
 
 void ExportTest::ChangeSettings(FourCC kind, const std::function<void(Instance)>& change) {

@@ -86,6 +86,8 @@ class ExportTest : public HostTest {
   void SwitchOn(FourCC id) { ASSERT_EQ(Set(id, Bool8{1}), kSuccess); }
 
   OwnedHandle SettingsAtoms() const;
+  // The bytes of one of them; none when it is missing.
+  std::optional<std::vector<u8>> StoredAtom(std::initializer_list<FourCC> path) const;
   // Lets a settings component of that kind change the exporter's settings.
   void ChangeSettings(FourCC kind, const std::function<void(Instance)>& change);
   void ChooseVideo(FourCC codec, u32 quality = 768);

@@ -33,6 +33,17 @@ ComponentResult SetProgressProc(Exporter* exporter, ProgressCallback proc, void*
   return kSuccess;
 }
 
+// Selector 134. Ask(exporter, movie, track) runs the dialog, and answers kCancelled after Cancel.
+template <class Exporter, auto Ask>
+ComponentResult DoUserDialog(Exporter* exporter, Movie movie, Track track, i32, i32,
+                             Bool8* cancelled) {
+  if (!cancelled) return kBadParameter;
+  *cancelled = false;
+  const ComponentResult result = Ask(*exporter, movie, track);
+  *cancelled = result == kCancelled;
+  return *cancelled ? kSuccess : result;
+}
+
 // Selector 142 (the extension of its files) and 144 (the type of media that it takes, 0 for any).
 template <FourCC Code>
 ComponentResult AnswerCode(void*, FourCC* code) {

@@ -74,6 +74,19 @@ Status GetReaderLayout(MovieAudioReader reader, ChannelLayout& layout) {
   return HostMovieAudioReaderGetProperty(reader, 'xaud', 'clay', size, layout.data(), nullptr);
 }
 
+Status CountDiscreteChannels(Movie movie, Track track, u32& channels) {
+  OwnedAudioReader reader;
+  if (const Status status = OpenAudioReader(movie, track, reader)) return status;
+  const Bool8 discrete = 1;
+  if (const Status status =
+          HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', 'disc', sizeof discrete, &discrete))
+    return status;
+  StreamFormatRecord format{};
+  const Status status = GetReaderFormat(reader.Get(), format);
+  channels = format.channelsPerFrame;
+  return status;
+}
+
 Status GetSummaryFormat(Movie movie, StreamFormatRecord& format) {
   return HostTrackGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
 }

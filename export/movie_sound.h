@@ -27,6 +27,9 @@ Status OpenAudioReader(Movie movie, Track track, OwnedAudioReader& reader);
 Status GetReaderFormat(MovieAudioReader reader, StreamFormatRecord& format);
 Status GetReaderLayout(MovieAudioReader reader, ChannelLayout& layout);
 
+// Of the track, or of all that are enabled side by side, unmixed.
+Status CountDiscreteChannels(Movie movie, Track track, u32& channels);
+
 // The movie's own summary of its enabled sound; an error when it has none.
 Status GetSummaryFormat(Movie movie, StreamFormatRecord& format);
 

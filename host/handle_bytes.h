@@ -17,3 +17,10 @@ inline OwnedHandle NewHandle(std::span<const u8> bytes) {
     throw std::bad_alloc();
   return handle;
 }
+
+// The same with the bytes of another handle; none for none.
+inline OwnedHandle CopyOfHandle(Handle original) {
+  OwnedHandle copy(original ? HostHandleDuplicateChecked(original) : nullptr);
+  if (original && !copy) throw std::bad_alloc();
+  return copy;
+}

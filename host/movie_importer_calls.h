@@ -40,6 +40,10 @@ COMPONENT_CALL(7, CallMovieImporterSetChunkSize, ComponentResult(Instance import
 // Sets the progress procedure.
 COMPONENT_CALL(8, CallMovieImporterSetProgressProc,
                ComponentResult(Instance importer, ProgressCallback progress, void* refCon));
+// Runs the settings dialog, about a file if one is given. Cancelled is set with any result but 0.
+COMPONENT_CALL(11, CallMovieImporterDoUserDialog,
+               ComponentResult(Instance importer, const FileSpec* file, Handle data,
+                               Bool8* cancelled));
 // The free span that an import with kImportIntoFreeSpan is to fill; 0 = as long as what it adds.
 COMPONENT_CALL(12, CallMovieImporterSetDuration, ComponentResult(Instance importer, i32 duration));
 // Whether the file begins as those of the importer's format do.

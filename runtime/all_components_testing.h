@@ -19,7 +19,7 @@ inline std::vector<Component> AllComponents(FourCC type = 0) {
   const ComponentSpec search{type, 0, 0, 0, 0};
   for (Component next = 0; (next = HostComponentNextMatch(next, &search)) != 0;) {
     const FourCC maker = SpecOf(next).manufacturer;
-    if (maker != 'mine' && maker != 'test' && maker != 'hint') components.push_back(next);
+    if (maker != 'mine' && maker != 'test') components.push_back(next);
   }
   return components;
 }

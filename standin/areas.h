@@ -24,6 +24,7 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeDialogs);
   AREA(ServeDrawing);
   AREA(ServeEffects);
+  AREA(ServeEffectsDialog);
   AREA(ServeEvents);
   AREA(ServeFiles);
   AREA(ServeFonts);

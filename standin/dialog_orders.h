@@ -42,6 +42,11 @@ HOST_ROUTINE(0x7E0003, StandInPostEvent, void(const Event* event));
 HOST_ROUTINE(0x7E0004, StandInPostLook, void(LookProc look, void* refCon));
 // Answers the colour chooser once; else it is cancelled.
 HOST_ROUTINE(0x7E0005, StandInPostColour, void(const RGBColour* colour));
+// Answers the next effects dialog, at its second step: that leaves copies of these containers as
+// its settings, if they are not 0, and ends with that status. Else it is cancelled at its first
+// step.
+HOST_ROUTINE(0x7E000F, StandInAnswerEffectsDialog,
+             void(AtomContainer settings, AtomContainer secondary, Status ending));
 // Empties the queue and lets go of all keys. Answers how much of it failed or was left; the text
 // tells of the first.
 HOST_ROUTINE(0x7E0006, StandInEndInput, i32(CString* text));
@@ -61,6 +66,9 @@ HOST_ROUTINE(0x7E0009, StandInListLayoutFaults, CString(Dialog dialog));
 HOST_ROUTINE(0x7E000A, StandInSelectedText, CString(Dialog dialog));
 // A new 32-bit offscreen with the window and its title bar, in the window's coordinates.
 HOST_ROUTINE(0x7E000B, StandInTakePicture, Status(Dialog dialog, Offscreen* picture));
+// The last effects dialog, which has no window: its title, "with a picture" if it had one, and the
+// names of the effects that it offered.
+HOST_ROUTINE(0x7E0010, StandInDescribeEffectsDialog, CString());
 // The id of the cursor that is shown; 0 = the arrow.
 HOST_ROUTINE(0x7E000C, StandInCursor, i16());
 // Beeps since the last time that it was asked.

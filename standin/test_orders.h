@@ -41,8 +41,8 @@ HOST_ROUTINE(0x7F0200, StandInSetMainBundle,
              void(CString identifier, CString version, Bool8 isTool));
 // Compression sessions want the last pass after that many others, as at first after 1; 0 = never.
 HOST_ROUTINE(0x7F0201, StandInWantLastPassAfter, void(i32 passes));
-// Makes an effect of that type, which is unknown again with a function of 0. The function changes
-// the source's picture, of 32 bits, in place.
+// Makes an effect of that type and name, which is unknown again with a function of 0. The function
+// changes the source's picture, of 32 bits, in place.
 using StandInEffectProc = Status (*)(const struct PixMap* picture,
                                      const struct FrameTimeRecord* time, const void* settings,
                                      u32 size, void* refCon);
@@ -63,6 +63,8 @@ HOST_ROUTINE(0x7F000B, StandInPassFolder, const char*(struct MultiPassStorageRec
 HOST_ROUTINE(0x7F000C, StandInCompleteFramesLater, void(Bool8 on));
 // The container that HostAtomContainerLock hands out, which stays the test's; 0 = none.
 HOST_ROUTINE(0x7F000D, StandInSetPreferences, void(AtomContainer container));
+// Takes a component out of the registry; it must have no instances.
+HOST_ROUTINE(0x7F000F, StandInUnregisterComponent, void(Component component));
 // What HostComponentFetchPublicResource gives of a component, in place of what it registered.
 HOST_ROUTINE(0x7F000E, StandInPublishResource,
              void(Component component, FourCC type, i16 id, u32 size, const void* bytes));

@@ -58,13 +58,17 @@ FourCC CodeOf(std::string_view name) {
   return LoadBig<FourCC>(reinterpret_cast<const u8*>(code.data()));
 }
 
+std::string_view Trimmed(std::string_view code) {
+  return code.substr(0, code.find_last_not_of(' ') + 1);
+}
+
 std::optional<DialogAnswer> OpenKnown(std::string_view type, std::string_view subtype,
                                       const char* file) {
   std::string names;
   for (const KnownDialog& known : KnownDialogs()) {
     names +=
         (names.empty() ? "" : ", ") + std::string(known.type) + ' ' + std::string(known.subtype);
-    if (known.type != type || known.subtype != subtype) continue;
+    if (known.type != Trimmed(type) || known.subtype != Trimmed(subtype)) continue;
     Instance component;
     if (const Status status =
             HostComponentOpenDefaultOut(CodeOf(type), CodeOf(subtype), &component))

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "dialogs/every_item_testing.h"
+#include "standin/movies/movie_testing.h"
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
 #include "tool/ppm.h"
@@ -48,6 +49,17 @@ TEST_F(DialogCommand, DrawsAndListsTheLastStateAlsoWhenAStepClosesTheDialog) {
   EXPECT_TRUE(Drawn().argb == open.argb);
   EXPECT_NE(Run("own.lmr 9 out.ppm").output.find("item 1 has no room for \"Long\""),
             std::string::npos);
+}
+
+TEST_F(DialogCommand, OpensAnExporterOnAMovie) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  SaveMovie(movie.get(), folder_ / "clip.mov");
+  const auto [code, items] = Run("spit MooV out.ppm --with clip.mov 5 4=#10 1");
+  ASSERT_EQ(code, 0) << items;
+  for (const char* part : {"Size: 1280 x 720", "8 check \"Sound\" off dimmed"})
+    EXPECT_NE(items.find(part), std::string::npos) << part << items;
+  EXPECT_NE(Run("spit FLI out.ppm 2").output.find("the answer -128"), std::string::npos);
 }
 
 TEST_F(DialogCommand, SaysWhatItCannotDo) {

@@ -1,8 +1,11 @@
 #include "tool/known_dialogs.h"
 
+#include "dialogs/settings_summary.h"
 #include "host/component_calls.h"
 #include "host/handle_bytes.h"
 #include "host/image_codec_calls.h"
+#include "host/movie_exporter_calls.h"
+#include "host/movie_importer_calls.h"
 #include "host/offscreens.h"
 #include "host/owned_offscreen.h"
 #include "host/rectangles.h"
@@ -14,13 +17,6 @@
 #include "tool/movie_files.h"
 
 namespace {
-
-std::string SummaryOf(Instance settings) {
-  OwnedHandle text;
-  CallStdCompressionGetSettingsDescription(settings, text.Out());
-  const std::span<const u8> characters = HandleBytes(text.Get());
-  return {characters.begin(), characters.end()};
-}
 
 // A request to a settings component, with the file as its test image.
 template <auto& Request>
@@ -100,11 +96,29 @@ std::optional<DialogAnswer> AskForAudioSettings(Instance settings, const char* f
   return DialogAnswer{CallStdCompressionRequestImageSettings(settings), SummaryOf(settings)};
 }
 
+// The file is the movie to be exported.
+std::optional<DialogAnswer> AskForExport(Instance exporter, const char* file) {
+  const OwnedMovie movie = file ? ReadMovieFile(file) : nullptr;
+  if (file && !movie) return std::nullopt;
+  Bool8 cancelled = false;
+  const ComponentResult result = CallMovieExporterDoUserDialog(
+      exporter, movie.get(), nullptr, 0, HostMovieGetDuration(movie.get()), &cancelled);
+  return DialogAnswer{cancelled ? kCancelled : result};
+}
+
+std::optional<DialogAnswer> AskForImport(Instance importer, const char* file) {
+  FileSpec spec{};
+  if (file) HostAliasResolve(AliasOfFile(file).Get(), &spec);
+  Bool8 cancelled = false;
+  return DialogAnswer{
+      CallMovieImporterDoUserDialog(importer, file ? &spec : nullptr, nullptr, &cancelled)};
+}
+
 constexpr KnownDialog kKnownDialogs[] = {
     {"imco", "jpeg", AskForImageOptions},
     {"imco", "mjpa", AskForImageOptions},
     {"imco", "mjpb", AskForImageOptions},
-    {"imco", "dvc ", AskForImageOptions},
+    {"imco", "dvc", AskForImageOptions},
     {"imco", "h263", AskForImageOptions},
     {"imco", "SVQ1", AskForImageOptions},
     {"imco", "SVQ3", AskForImageOptions},
@@ -119,6 +133,24 @@ constexpr KnownDialog kKnownDialogs[] = {
     {"scdi", "imag:size", AskForSize},
     {"scdi", "vide", AskForVideoSettings},
     {"scdi", "soun", AskForSettings<CallStdCompressionRequestImageSettings>},
+    {"spit", "MooV", AskForExport},
+    {"spit", "VfW", AskForExport},
+    {"spit", "FLI", AskForExport},
+    {"spit", "grex", AskForExport},
+    {"spit", "dvc!", AskForExport},
+    {"spit", "embd", AskForExport},
+    {"spit", "AIFF", AskForExport},
+    {"spit", "WAVE", AskForExport},
+    {"spit", "ULAW", AskForExport},
+    {"spit", "sfil", AskForExport},
+    {"spit", "snd", AskForExport},
+    {"spt1", "MooV", AskForExport},
+    {"spt1", "AIFF", AskForExport},
+    {"spt1", "WAVE", AskForExport},
+    {"spt1", "ULAW", AskForExport},
+    {"spt1", "sfil", AskForExport},
+    {"spt1", "snd", AskForExport},
+    {"eat", "PICS", AskForImport},
 };
 
 }  // namespace

@@ -89,8 +89,8 @@ struct MovieExporter {
   std::optional<TmpdRecord> passFolder;  // 'tmpd'
   Movie geometryMovie = nullptr;         // 'pfsm'
   ExportRecords records;
-  bool hostApproves = false;  // of what the dialog offers
   Component hintExporter = 0;
+  OwnedHandle effectList;  // the host's, from when a dialog first needs it
 
   ProgressClient progress;
   StorageEventHook storageHook{};

@@ -11,16 +11,6 @@
 namespace exporting {
 namespace {
 
-// Audio settings leave open what follows the source, such as the sample rate, until they know it.
-Status FitAudioSettings(MovieExporter& exporter, const Selection& selection) {
-  MemoryWatch watch;
-  OwnedInstance& audio = exporter.soundSettingsInUse;
-  if (watch(OpenSoundSettings('audi', exporter.settings.sound.Get(), audio)) &&
-      watch(GiveSourceSound(audio.Get(), selection.movie, selection.track)))
-    watch(TakeFlatSettings('audi', audio.Get(), exporter.settings.sound));
-  return watch.Failure();
-}
-
 Status OpenSoundThroughExporter(MovieExporter& exporter, Selection selection, OwnedSource& source) {
   if (const Tracks tracks = EnabledTracksOfType(selection.movie, 'soun'); !selection.track) {
     if (tracks.empty()) return kNoTrack;
@@ -34,7 +24,9 @@ Status OpenSound(MovieExporter& exporter, const Selection& selection, OwnedSourc
   exporter.soundSettingsInUse.Reset();
   if (switches.throughSoundExporter) return OpenSoundThroughExporter(exporter, selection, source);
   if (switches.audioSettings)
-    if (const Status status = FitAudioSettings(exporter, selection)) return status;
+    if (const Status status = FitAudioSettings(
+            selection.movie, selection.track, exporter.settings.sound, exporter.soundSettingsInUse))
+      return status;
   const SoundForm form = switches.shortStereoSound      ? SoundForm::kShortStereo
                          : switches.olderSoundConverter ? SoundForm::kShort
                                                         : SoundForm::kForSettings;
@@ -73,8 +65,10 @@ Status OpenSourceOfOlder(MovieExporter& exporter, FourCC kind, const Selection& 
                          QueryFor(exporter, kind), source);
 }
 
+bool IsSeenByOlder(Movie movie, Track track) { return HasCharacteristic(movie, track, 'eyes'); }
+
 bool HasContentForOlder(Movie movie, Track track) {
-  return HasCharacteristic(movie, track, 'eyes') || IsHeard(movie, track);
+  return IsSeenByOlder(movie, track) || IsHeard(movie, track);
 }
 
 constexpr FourCC kUnknownToOlder[] = {'twdt', 'thgt', 'hrau'};
@@ -85,9 +79,16 @@ constexpr u32 kWithoutResources = 0x10000000;
 
 }  // namespace
 
-const ExporterKind kMovieExporterKind{OpenSource, HasContent,       {}, {}, {},
-                                      'MooV',     kWithoutResources};
-const ExporterKind kOlderMovieExporterKind{
-    OpenSourceOfOlder, HasContentForOlder, kUnknownToOlder, kMissingInOlder, kFixedInOlder, 0, 0};
+const ExporterKind kMovieExporterKind{.openSource = OpenSource,
+                                      .hasContent = HasContent,
+                                      .isSeen = IsSeen,
+                                      .fileType = 'MooV',
+                                      .flattenCreateFlags = kWithoutResources};
+const ExporterKind kOlderMovieExporterKind{.openSource = OpenSourceOfOlder,
+                                           .hasContent = HasContentForOlder,
+                                           .isSeen = IsSeenByOlder,
+                                           .unansweredQuestions = kUnknownToOlder,
+                                           .missingProperties = kMissingInOlder,
+                                           .fixedProperties = kFixedInOlder};
 
 }  // namespace exporting

@@ -11,9 +11,10 @@ struct ExporterKind {
   Status (*openSource)(MovieExporter& exporter, FourCC kind, const Selection& selection,
                        OwnedSource& source);
   bool (*hasContent)(Movie movie, Track track);
-  std::span<const FourCC> unansweredQuestions, missingProperties, fixedProperties;
-  FourCC fileType;  // 0 = none is set
-  u32 flattenCreateFlags;
+  bool (*isSeen)(Movie movie, Track track);
+  std::span<const FourCC> unansweredQuestions = {}, missingProperties = {}, fixedProperties = {};
+  FourCC fileType = 0;  // 0 = none is set
+  u32 flattenCreateFlags = 0;
 };
 
 extern const ExporterKind kMovieExporterKind, kOlderMovieExporterKind;

@@ -1,6 +1,6 @@
 #include "export/movie/fast_start.h"
 
-#include "host/atom_containers.h"
+#include "export/movie/hint_exporter.h"
 #include "host/owned_movie.h"
 
 namespace exporting {
@@ -23,19 +23,9 @@ Status FlattenByHost(const MovieExporter& exporter, Movie movie, DataRef destina
 Status FlattenWithHints(const MovieExporter& exporter, Movie movie, DataRef destination,
                         ExportProgress& progress) {
   OwnedInstance hinter;
-  if (const Status status = HostComponentOpenInstanceOut(exporter.hintExporter, hinter.Out()))
+  if (const Status status =
+          OpenHintExporter(exporter.hintExporter, exporter.settings.hints.Get(), hinter))
     return status;
-
-  OwnedHandle atoms(exporter.settings.hints
-                        ? HostHandleDuplicateChecked(exporter.settings.hints.Get())
-                        : nullptr);
-  if (!exporter.settings.hints) HostAtomContainerCreate(atoms.Out());
-  constexpr FourCC kSelfContained = 'fcon';
-  if (!atoms ||
-      HostAtomAddChild(atoms.Get(), 0, kSelfContained, 1, 0, 0, nullptr) == kOutOfMemory ||
-      CallMovieExporterSetSettings(hinter.Get(), atoms.Get()) == kOutOfMemory)
-    return kOutOfMemory;
-
   if (progress.Wanted())
     CallMovieExporterSetProgressProc(hinter.Get(), ExportProgress::Flattened, &progress);
   return CallMovieExporterToDataRef(hinter.Get(), destination.handle, destination.type, movie,

@@ -2,12 +2,12 @@
 
 #include "export/exporter_selectors.h"
 #include "export/movie/data_procs.h"
+#include "export/movie/dialog/movie_dialog.h"
 #include "export/movie/dictionary/settings_dictionary.h"
 #include "export/movie/movie_writer.h"
 #include "export/movie/properties.h"
 #include "export/movie/settings_atoms.h"
 #include "export/movie/whole_movie.h"
-#include "host/runtime_services.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"
@@ -23,18 +23,16 @@ Instance OpenOverride() {
   return other;
 }
 
-void AskHost(MovieExporter& exporter) {
-  u32 approval = 0;
-  exporter.hostApproves = HostCapabilityQuery('appr', &approval) == kSuccess && (approval & 1);
+Component FindHintExporter() {
   const ComponentSpec hintExporters{'spit', 'MooV', 'hint', 0, 0};
-  exporter.hintExporter = HostComponentNextMatch(0, &hintExporters);
+  return HostComponentNextMatch(0, &hintExporters);
 }
 
 ComponentResult Open(void*, Instance self) {
   MovieExporter* const exporter = NewInstanceRecord<MovieExporter>(self);
   if (!exporter) return kOutOfMemory;
   exporter->override = OpenOverride();
-  AskHost(*exporter);
+  exporter->hintExporter = FindHintExporter();
   return kSuccess;
 }
 
@@ -43,7 +41,7 @@ ComponentResult OpenOlder(void*, Instance self) {
   if (!exporter) return kOutOfMemory;
   exporter->kind = &kOlderMovieExporterKind;
   exporter->switches.throughSoundExporter = exporter->switches.olderSoundConverter = true;
-  AskHost(*exporter);
+  exporter->hintExporter = FindHintExporter();
   return kSuccess;
 }
 
@@ -70,6 +68,7 @@ using SelectorsWith = SelectorTable<
     On<-13, SetProperty>, On<-12, GetProperty>, On<-11, GetPropertyInfo>,
     Version<0x00030024>, CanDo, On<-2, Close>,
     On<129, ExportToFile<MovieExporter>>, On<132, SetProgressProc<MovieExporter>>,
+    On<134, DoUserDialog<MovieExporter, RunExportDialog>>,
     On<136, ExportMovie>, On<137, ExportFromSources>, On<138, AddDataSource>, On<139, Validate>,
     On<140, GetSettingsAtoms>, On<141, SetSettingsAtoms>,
     On<142, AnswerCode<'mov '>>, On<143, GetTypeName<MovieExporter, FileType::kMovie>>,

@@ -1,7 +1,6 @@
 #include "export/export_testing.h"
 #include "host/atom_containers.h"
 #include "host/length_prefixed.h"
-#include "settings/atom_group.h"
 
 // The exporter's small selectors, its properties and its settings atoms.
 
@@ -17,14 +16,6 @@ class MovieExporterTest : public ExportTest {
     Bool8 on = 7;
     EXPECT_EQ(Get(id, on), kSuccess);
     return on;
-  }
-  // None when the atom is missing.
-  std::optional<std::vector<u8>> StoredAtom(std::initializer_list<FourCC> path) const {
-    const OwnedHandle atoms = SettingsAtoms();
-    Atom atom = 0;
-    for (const FourCC type : path)
-      if (!(atom = HostAtomNthChildOfType(atoms.Get(), atom, type, 1))) return std::nullopt;
-    return settings::AtomBytes(atoms.Get(), atom);
   }
 };
 

@@ -1,7 +1,7 @@
 #include "codecs/jpeg/decoder_testing.h"
 #include "export/export_testing.h"
+#include "export/movie/hint_exporter_testing.h"
 #include "host/atom_containers.h"
-#include "runtime/dispatch.h"
 #include "support/program_testing.h"
 #include "support/same_bytes_testing.h"
 
@@ -202,29 +202,12 @@ TEST_F(MovieExportTest, NoFailureLeavesATraceOrChangesTheMovie) {
   }
 }
 
-// Notes that it was given its own atom, and makes a file of the movie as it is.
-struct HintExporter {
-  static inline bool selfContained = false;
-  static ComponentResult SetSettings(void*, AtomContainer atoms) {
-    selfContained = HostAtomChildWithId(atoms, 0, 'fcon', 1) != 0;
-    return kSuccess;
-  }
-  static ComponentResult Write(void*, Handle dataRef, FourCC refType, Movie movie, Track, i32,
-                               i32) {
-    const OwnedMovie flat(HostMovieFlattenToDataRef(movie, 0x41, dataRef, refType, 0, -1, 0));
-    return HostMovieError();
-  }
-  using Selectors = SelectorTable<Accepted<-1>, Accepted<-2>, CanDo, Version<1>, On<136, Write>,
-                                  On<141, SetSettings>>;
-};
-
 TEST_F(MovieExportTest, TheHintedStyleGoesThroughTheHintExporter) {
-  const ComponentSpec spec{'spit', 'MooV', 'hint', 0, 0};
-  HostComponentRegister(&spec, Dispatch<HintExporter::Selectors>, 1, nullptr, nullptr, nullptr);
+  const HintExporter registered;
   exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
   SetAtom('save', 'ssty', {0, 3});
   ASSERT_EQ(Export(movie_.get(), sound_), kSuccess);
-  EXPECT_TRUE(HintExporter::selfContained);
+  EXPECT_TRUE(HintExporter::WasGiven('fcon'));
   EXPECT_EQ(KindsWritten(), std::vector<FourCC>{'soun'});
   EXPECT_EQ(FilesInFolder(), 1u);
 }

@@ -183,4 +183,12 @@ Status GiveSourceSound(Instance audio, Movie movie, Track track) {
   return CallComponentSetProperty(audio, 'scda', 'isdh', sizeof input, &input);
 }
 
+Status FitAudioSettings(Movie movie, Track track, OwnedHandle& flat, OwnedInstance& audio) {
+  MemoryWatch watch;
+  if (watch(OpenSoundSettings('audi', flat.Get(), audio)) &&
+      watch(GiveSourceSound(audio.Get(), movie, track)))
+    watch(TakeFlatSettings('audi', audio.Get(), flat));
+  return watch.Failure();
+}
+
 }  // namespace exporting

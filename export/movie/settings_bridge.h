@@ -31,4 +31,8 @@ Status GiveSourceGeometry(Instance video, Movie movie, Track track);
 // Tells audio settings which sound they will get.
 Status GiveSourceSound(Instance audio, Movie movie, Track track);
 
+// Audio settings leave open what follows the source, such as the sample rate, until they know it.
+// This settles that in the flat settings, and leaves the instance open that did it.
+Status FitAudioSettings(Movie movie, Track track, OwnedHandle& flat, OwnedInstance& audio);
+
 }  // namespace exporting

@@ -8,13 +8,13 @@ namespace {
 
 constexpr FourCC kSourceName = 'srca';
 
+}  // namespace
+
 FourCC EffectTypeOf(AtomContainer effect) {
   u8 type[4] = {};
   HostAtomReadDataInto(effect, HostAtomChildWithId(effect, 0, 'what', 1), 0, sizeof type, type);
   return LoadBig<FourCC>(type);
 }
-
-}  // namespace
 
 Status FrameFilter::Begin(AtomContainer effect, FourCC pixelFormat, const Rect& bounds) {
   constexpr u32 kHighAccuracy = 0x300;

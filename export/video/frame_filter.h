@@ -10,6 +10,9 @@
 
 namespace exporting {
 
+// Which effect its atoms name; 0 for none, also without atoms.
+FourCC EffectTypeOf(AtomContainer effect);
+
 // Renders an effect over each frame of a track, into an offscreen.
 class FrameFilter {
  public:

@@ -1,3 +1,4 @@
+#include "formats/avi/avi_dialog.h"
 #include "formats/avi/avi_export.h"
 #include "formats/exporter_properties.h"
 #include "formats/movie_sources.h"
@@ -55,6 +56,10 @@ ComponentResult SetSettings(AviExporter* exporter, AtomContainer container) {
   return container ? SettingsFromAtoms(container, exporter->settings) : kBadParameter;
 }
 
+Status AskUser(AviExporter& exporter, Movie movie, Track track) {
+  return RunExportDialog(exporter.self, movie, track, exporter.settings);
+}
+
 Status Measure(Exporter& exporter, FourCC id, i32& pixels) {
   return MeasureOutput(static_cast<AviExporter&>(exporter).settings, exporter.sizeMovie, id,
                        pixels);
@@ -65,7 +70,8 @@ using Selectors =
                   On<-11, GetSizePropertyInfo>, Version<0x0003001E>, CanDo,
                   On<-2, CloseExporter<AviExporter>>, On<-1, OpenExporter<AviExporter>>,
                   On<129, exporting::ExportToFile<Exporter>>,
-                  On<132, exporting::SetProgressProc<Exporter>>, On<136, ExportMovie>,
+                  On<132, exporting::SetProgressProc<Exporter>>,
+                  On<134, exporting::DoUserDialog<AviExporter, AskUser>>, On<136, ExportMovie>,
                   On<137, ExportSources>, On<138, AddDataSource<Exporter>>, On<139, Validate>,
                   On<140, GetSettings>, On<141, SetSettings>, On<142, AnswerCode<'avi '>>,
                   On<143, exporting::GetTypeName<Exporter, exporting::FileType::kAvi>>,

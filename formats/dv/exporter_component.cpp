@@ -1,4 +1,5 @@
 #include "export/apertures.h"
+#include "formats/dv/exporter_dialog.h"
 #include "formats/dv/properties_export.h"
 #include "formats/movie_sources.h"
 #include "formats/root_atoms.h"
@@ -53,11 +54,16 @@ ComponentResult ValidateMovie(Exporter* exporter, Movie movie, Track track, Bool
   return result;
 }
 
+Status AskUser(StreamExporter& exporter, Movie, Track) {
+  return RunExportDialog(exporter.self, CanMakeProfessional50(), exporter.settings);
+}
+
 using Selectors = SelectorTable<
     On<-13, SetExportProperty>, On<-12, GetExportProperty>, On<-11, GetExportPropertyInfo>,
     Version<0x0003001E>, CanDo, On<-2, CloseExporter<StreamExporter>>, On<-1, Open>,
     On<129, exporting::ExportToFile<Exporter>>, On<132, exporting::SetProgressProc<Exporter>>,
-    On<136, ExportMovie>, On<137, ExportSources>, On<138, AddSource>, On<139, ValidateMovie>,
+    On<134, exporting::DoUserDialog<StreamExporter, AskUser>>, On<136, ExportMovie>,
+    On<137, ExportSources>, On<138, AddSource>, On<139, ValidateMovie>,
     On<140, GetRootAtoms<StreamExporter>>, On<141, SetRootAtoms<StreamExporter>>,
     On<142, AnswerCode<'dv  '>>,
     On<143, exporting::GetTypeName<Exporter, exporting::FileType::kDv>>, On<144, AnswerCode<0>>,

@@ -140,7 +140,7 @@ ComponentResult GetOwn(StreamExporter& exporter, const Row& row, void* value) {
 
 Status SetFormat(ExportSettings& settings, FourCC format) {
   const bool canBeMade = format == kConsumer || format == kProfessional ||
-                         (format == kProfessional50 && HasCompressor('dv5n', 'brnl'));
+                         (format == kProfessional50 && CanMakeProfessional50());
   if (canBeMade) settings.format = format;
   return canBeMade ? kSuccess : kBadParameter;
 }

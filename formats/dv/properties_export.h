@@ -16,5 +16,6 @@ ComponentResult SetExportProperty(StreamExporter* exporter, FourCC propertyClass
 bool WantsSequences(const StreamExporter& exporter);
 
 bool HasCompressor(FourCC codecType, FourCC manufacturer = 0);
+inline bool CanMakeProfessional50() { return HasCompressor('dv5n', 'brnl'); }
 
 }  // namespace dv

@@ -1,4 +1,5 @@
 #include "formats/exporter_properties.h"
+#include "formats/flic/exporter_dialog.h"
 #include "formats/flic/flic_export.h"
 #include "formats/movie_sources.h"
 #include "formats/output_file.h"
@@ -13,13 +14,17 @@ using namespace formats;
 
 struct FlicExporter : Exporter {
   ExportSettings settings;
+
+  void SettleFrameRate() {
+    if (settings.frameRate == kRateNotSet) settings.frameRate = kUsualFrameRate;
+  }
 };
 
 ComponentResult ToDataRef(FlicExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                           Track track, i32 start, i32 duration) {
   MovieSources sources(*exporter, movie, track, start, duration);
   if (const Status status = sources.Add('vide')) return status;
-  if (exporter->settings.frameRate == kRateNotSet) exporter->settings.frameRate = kUsualFrameRate;
+  exporter->SettleFrameRate();
   return sources.Write(dataRef, refType);
 }
 
@@ -35,6 +40,11 @@ ComponentResult FromDataSources(FlicExporter* exporter, Handle dataRef, FourCC r
   if (const Status status = questions.Failure()) return status;
   rate = wished != 0 ? wished : kUsualFrameRate;
   return Export(*exporter, exporter->settings, *video, size, {dataRef, refType});
+}
+
+Status AskUser(FlicExporter& exporter, Movie, Track) {
+  exporter.SettleFrameRate();
+  return RunExportDialog(exporter.self, exporter.settings);
 }
 
 ComponentResult GetSettings(FlicExporter* exporter, AtomContainer* container) {
@@ -66,9 +76,10 @@ using Selectors = SelectorTable<
     On<-1, OpenExporter<FlicExporter>>, On<-2, CloseExporter<FlicExporter>>, CanDo,
     Version<0x0003001E>, On<-11, GetSizePropertyInfo>, On<-12, GetSizeProperty<>>,
     On<-13, SetSizeProperty>, On<129, exporting::ExportToFile<Exporter>>,
-    On<132, exporting::SetProgressProc<Exporter>>, On<136, ToDataRef>, On<137, FromDataSources>,
-    On<138, AddDataSource<Exporter>>, On<139, ValidatePictures>, On<140, GetSettings>,
-    On<141, SetSettings>, On<142, exporting::AnswerCode<'flc '>>,
+    On<132, exporting::SetProgressProc<Exporter>>,
+    On<134, exporting::DoUserDialog<FlicExporter, AskUser>>, On<136, ToDataRef>,
+    On<137, FromDataSources>, On<138, AddDataSource<Exporter>>, On<139, ValidatePictures>,
+    On<140, GetSettings>, On<141, SetSettings>, On<142, exporting::AnswerCode<'flc '>>,
     On<143, exporting::GetTypeName<Exporter, exporting::FileType::kFlic>>,
     On<144, exporting::AnswerCode<0>>, On<256, NewDataProcs>, On<257, DisposeDataProcs>>;
 

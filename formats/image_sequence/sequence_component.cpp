@@ -1,4 +1,5 @@
 #include "formats/exporter_properties.h"
+#include "formats/image_sequence/sequence_dialog.h"
 #include "formats/image_sequence/sequence_export.h"
 #include "formats/movie_sources.h"
 #include "host/component_calls.h"
@@ -15,6 +16,10 @@ constexpr FourCC kSpaceAtom = '" "?';
 
 struct SequenceExporter : Exporter {
   Settings settings;
+
+  void SettleFrameRate() {
+    if (settings.frameRate == kRateNotSet) settings.frameRate = 0;
+  }
 };
 
 ComponentResult ToFile(Exporter* exporter, const FileSpec* file, Movie movie, Track track,
@@ -41,7 +46,7 @@ ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC ref
   MovieSources sources(*exporter, movie, track, start, duration);
   if (const Status status = sources.Add('vide')) return status;
   if (refType == 'alis') DeleteTarget(dataRef, refType);
-  if (exporter->settings.frameRate == kRateNotSet) exporter->settings.frameRate = 0;
+  exporter->SettleFrameRate();
   return sources.Write(dataRef, refType);
 }
 
@@ -64,6 +69,19 @@ ComponentResult ValidateImages(Exporter* exporter, Movie movie, Track track, Boo
   *valid = false;
   return HostComponentNextMatch(0, &usable) ? ValidatePictures(exporter, movie, track, valid)
                                             : kSuccess;
+}
+
+Status AskUser(SequenceExporter& exporter, Movie, Track) {
+  exporter.SettleFrameRate();
+  return RunExportDialog(exporter.self, exporter.settings);
+}
+
+// Clients of this exporter know a dialog that cannot be made by -128 without `cancelled`.
+ComponentResult DoUserDialog(SequenceExporter* exporter, Movie movie, Track track, i32 start,
+                             i32 duration, Bool8* cancelled) {
+  const ComponentResult result = exporting::DoUserDialog<SequenceExporter, AskUser>(
+      exporter, movie, track, start, duration, cancelled);
+  return result == kResourceMissing ? kCancelled : result;
 }
 
 Status AddSettings(const Settings& settings, AtomContainer container) {
@@ -114,13 +132,15 @@ ComponentResult SetSettings(SequenceExporter* exporter, AtomContainer container)
   return status;
 }
 
-using Selectors = SelectorTable<
-    On<-1, OpenExporter<SequenceExporter>>, On<-2, CloseExporter<SequenceExporter>>, CanDo,
-    Version<0x00030020>, On<-11, GetSizePropertyInfo>, On<-12, GetSizeProperty<>>,
-    On<-13, SetSizeProperty>, On<129, ToFile>, On<132, exporting::SetProgressProc<Exporter>>,
-    On<136, ToDataRef>, On<137, FromDataSources>, On<138, AddDataSource<Exporter>>,
-    On<139, ValidateImages>, On<140, GetSettings>, On<141, SetSettings>,
-    On<144, exporting::AnswerCode<0>>, On<256, NewDataProcs>, On<257, DisposeDataProcs>>;
+using Selectors =
+    SelectorTable<On<-1, OpenExporter<SequenceExporter>>, On<-2, CloseExporter<SequenceExporter>>,
+                  CanDo, Version<0x00030020>, On<-11, GetSizePropertyInfo>,
+                  On<-12, GetSizeProperty<>>, On<-13, SetSizeProperty>, On<129, ToFile>,
+                  On<132, exporting::SetProgressProc<Exporter>>, On<134, DoUserDialog>,
+                  On<136, ToDataRef>, On<137, FromDataSources>, On<138, AddDataSource<Exporter>>,
+                  On<139, ValidateImages>, On<140, GetSettings>, On<141, SetSettings>,
+                  On<144, exporting::AnswerCode<0>>, On<256, NewDataProcs>,
+                  On<257, DisposeDataProcs>>;
 
 }  // namespace
 }  // namespace image_sequence

@@ -1,4 +1,5 @@
 #include "export/exporter_selectors.h"
+#include "formats/media_link/link_dialog.h"
 #include "formats/media_link/link_text.h"
 #include "formats/media_link/settings_export.h"
 #include "formats/root_atoms.h"
@@ -73,6 +74,16 @@ ComponentResult ExportToDataRef(LinkExporter* exporter, Handle dataRef, FourCC r
   return ExportToFile(exporter, &file, movie, track, start, duration);
 }
 
+Status AskUser(LinkExporter& exporter, Movie movie, Track) {
+  if (!exporter.hasSettings) {
+    LinkSettings link = PlaybackOf(movie);
+    if (const Status status = TakeLocation(movie, link)) return status;
+    exporter.settings = std::move(link);
+    exporter.hasSettings = true;
+  }
+  return RunExportDialog(exporter.self, exporter.settings);
+}
+
 ComponentResult SetSettings(LinkExporter* exporter, AtomContainer container) {
   const ComponentResult result = formats::SetRootAtoms(exporter, container);
   if (result == kSuccess) exporter->hasSettings = true;
@@ -81,8 +92,9 @@ ComponentResult SetSettings(LinkExporter* exporter, AtomContainer container) {
 
 using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00010009>, On<129, ExportToFile>,
-                  On<136, ExportToDataRef>, On<140, formats::GetRootAtoms<LinkExporter>>,
-                  On<141, SetSettings>, On<142, exporting::AnswerCode<'lml '>>>;
+                  On<134, exporting::DoUserDialog<LinkExporter, AskUser>>, On<136, ExportToDataRef>,
+                  On<140, formats::GetRootAtoms<LinkExporter>>, On<141, SetSettings>,
+                  On<142, exporting::AnswerCode<'lml '>>>;
 
 }  // namespace
 }  // namespace media_link

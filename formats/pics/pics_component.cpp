@@ -65,6 +65,17 @@ ComponentResult SetDimensions(Importer* importer, Fixed width, Fixed height) {
   return kSuccess;
 }
 
+ComponentResult DoUserDialog(Importer* importer, const FileSpec* file, Handle, Bool8* cancelled) {
+  if (!cancelled) return kBadParameter;
+  *cancelled = true;
+  formats::ClientResources resources;
+  if (file)
+    if (const Status status = resources.OpenToRead(file)) return status;
+  const ComponentResult result = AskForCompression(importer->choices, file != nullptr);
+  *cancelled = result != kSuccess;
+  return result;
+}
+
 ComponentResult GetSettings(Importer* importer, AtomContainer* container) {
   if (!container) return kBadParameter;
   const Instance compression = importer->choices.compression.Get();
@@ -87,8 +98,8 @@ using Selectors =
     SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<formats::kImporterVersion>,
                   On<2, FromFile>, On<3, SetSampleDuration>, On<4, SetSampleDescription>,
                   On<5, SetMediaDataRef>, On<6, SetDimensions>,
-                  On<8, exporting::SetProgressProc<Importer>>, On<20, GetSettings>,
-                  On<21, SetSettings>>;
+                  On<8, exporting::SetProgressProc<Importer>>, On<11, DoUserDialog>,
+                  On<20, GetSettings>, On<21, SetSettings>>;
 
 }  // namespace
 }  // namespace pics

@@ -1,3 +1,4 @@
+#include "dialogs/dialog_testing.h"
 #include "formats/import_testing.h"
 #include "formats/pics/pics_testing.h"
 #include "host/atom_containers.h"
@@ -65,6 +66,38 @@ TEST_F(PicsImport, FewColoursNeedNoCompressorOfTheirOwn) {
   WritePicsFile(file_, NewGrayPicture(RectOfSize(8, 8), 255, 8));
   ASSERT_EQ(Import(), kSuccess);
   EXPECT_EQ(GrayAt(0, 0, 0), 0) << "the last of the standard colours";
+}
+
+TEST_F(PicsImport, WhatTheUserChoosesOutlastsTheDefaults) {
+  const auto ask = [&](const FileSpec* file, const std::string& steps) {
+    Do(steps);
+    Bool8 cancelled = 7;
+    const ComponentResult result =
+        CallMovieImporterDoUserDialog(Importer(), file, nullptr, &cancelled);
+    EXPECT_EQ(cancelled, result != kSuccess);
+    return result;
+  };
+  CallMovieImporterSetSampleDuration(Importer(), 100, 600);
+  EXPECT_EQ(ask(&spec_, R"("5=Motion JPEG A" 2)"), 1);
+  ASSERT_EQ(Import(), kSuccess);
+  EXPECT_EQ(Description().codecType, 'rpza');
+
+  std::vector<u8> withPicture;
+  Do("5=JPEG wait=200");
+  Look([&](Dialog dialog) { withPicture = PixelsOf(dialog); });
+  EXPECT_EQ(ask(&spec_, "1"), kSuccess);
+  ASSERT_EQ(Import(), kSuccess);
+  EXPECT_EQ(Description().codecType, 'jpeg');
+  EXPECT_EQ(outcome_.addedDuration, 300);
+
+  // The picture has gone with its file.
+  Do("wait=200");
+  Look([&](Dialog dialog) { EXPECT_FALSE(PixelsOf(dialog) == withPicture); });
+  EXPECT_EQ(ask(nullptr, "1"), kSuccess);
+  WritePicsFile(file_);
+  EXPECT_EQ(ask(&spec_, "1"), kSuccess);
+  std::filesystem::remove(file_);
+  EXPECT_EQ(ask(&spec_, ""), kFileNotFound);
 }
 
 TEST_F(PicsImport, DurationAndDescriptionOutlastTheDefaults) {

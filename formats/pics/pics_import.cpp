@@ -1,6 +1,7 @@
 #include "formats/pics/pics_import.h"
 
 #include "dialogs/drawing_in.h"
+#include "dialogs/test_picture.h"
 #include "export/offscreen.h"
 #include "export/track_search.h"
 #include "host/handle_bytes.h"
@@ -37,6 +38,8 @@ struct Picture {
     return reader.Ok() ? kSuccess : kBadParameter;
   }
 
+  PictureHandle IfVisible() const { return IsEmpty(frame) ? nullptr : handle.Get(); }
+
   Owned<PictureHandle, HostResourceRelease> handle;
   Rect frame{};
 };
@@ -51,19 +54,22 @@ Status SetDefaults(Instance compression, PictureHandle model) {
   return static_cast<Status>(result);
 }
 
+// The defaults replace all settings, so those that the client has named one by one come after them.
+Status CompleteSettings(const Choices& choices, const Picture& first) {
+  if (choices.compressionChosen) return kSuccess;
+  if (const Status status = SetDefaults(choices.compression.Get(), first.IfVisible()))
+    return status;
+  if (const Status status = choices.ApplyDescription()) return status;
+  return choices.frameRate != 0 ? choices.ApplyFrameRate() : kSuccess;
+}
+
 // Finds the stage, on which the frames of all pictures lie, and completes the settings.
 Status LookAtFirstPicture(const Choices& choices, Rect& stage) {
   Picture first;
   if (const Status status = first.Load(1)) return status;
   stage = IsEmpty(first.frame) ? RectOfSize(160, 120) : first.frame;
   if (WidthOf(stage) > INT16_MAX || HeightOf(stage) > INT16_MAX) return kBadParameter;
-  if (choices.compressionChosen) return kSuccess;
-
-  // The defaults replace all settings, also those that the client has named one by one.
-  const PictureHandle model = IsEmpty(first.frame) ? nullptr : first.handle.Get();
-  if (const Status status = SetDefaults(choices.compression.Get(), model)) return status;
-  if (const Status status = choices.ApplyDescription()) return status;
-  return choices.frameRate != 0 ? choices.ApplyFrameRate() : kSuccess;
+  return CompleteSettings(choices, first);
 }
 
 Status AddTrack(const Choices& choices, const Rect& stage, Movie movie,
@@ -199,6 +205,17 @@ Status Choices::ApplyDescription() const {
   ComponentResult result = CallStdCompressionSetInfo(compression.Get(), 'sptl', &spatial);
   if (result == kSuccess) result = CallStdCompressionSetInfo(compression.Get(), 'tprl', &temporal);
   return static_cast<Status>(result);
+}
+
+ComponentResult AskForCompression(Choices& choices, bool showsPicture) {
+  constexpr i16 kTestImageFlags = 2;
+  Picture first;
+  if (showsPicture && first.Load(1) != kSuccess) first = {};
+  if (const Status status = CompleteSettings(choices, first)) return status;
+  const ComponentResult result = RequestSettingsWithPicture(
+      choices.compression.Get(), first.IfVisible(), &first.frame, kTestImageFlags);
+  if (result == kSuccess) choices.compressionChosen = true;
+  return result;
 }
 
 Status Import(const Choices& choices, const formats::ImportRequest& request,

@@ -21,6 +21,10 @@ struct Choices {
   OwnedHandle mediaFile;        // an alias for the samples of a new track
 };
 
+// Lets the user choose the compression, with the first picture of the current resource file in the
+// preview if that is wanted. Answers as the settings' dialog does.
+ComponentResult AskForCompression(Choices& choices, bool showsPicture);
+
 // Compresses the pictures of the current resource file into a video track.
 Status Import(const Choices& choices, const formats::ImportRequest& request,
               exporting::ProgressClient client, formats::ImportOutcome& outcome);

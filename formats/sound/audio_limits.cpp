@@ -3,25 +3,17 @@
 #include <functional>
 #include <vector>
 
+#include "export/offers.h"
 #include "formats/sound/file_headers.h"
 #include "formats/sound/format_fitting.h"
 #include "host/audio_converters.h"
 #include "host/component_calls.h"
-#include "host/preferences.h"
 
 namespace soundfile {
 namespace {
 
 using enum StreamFormatRecord::FormatFlag;
 using enum ChannelLayoutRecord::Tag;
-
-constexpr u32 kShortLayoutList[] = {kDiscrete,  kByDescriptions, kMono,      kStereo,   0x006C0004,
-                                    0x00750005, 0x00780005,      0x00790006, 0x007C0006};
-constexpr u32 kLongLayoutList[] = {kDiscrete,  kByDescriptions, kMono,      kStereo,    0x006C0004,
-                                   0x00750005, 0x00760005,      0x00770005, 0x00780005, 0x00790006,
-                                   0x007A0006, 0x007B0006,      0x007C0006, 0x008B0006, 0x008D0006,
-                                   0x007D0007, 0x008E0007,      0x008C0007, 0x008F0007, 0x007E0008,
-                                   0x007F0008, 0x00800008,      0x00810008, 0x00900008};
 
 // Which flags of linear PCM are prescribed, and their values.
 struct PcmFlags {
@@ -75,8 +67,7 @@ Status LimitToResource(Instance settings) {
 }  // namespace
 
 Status LimitAudioSettings(FourCC fileType, Instance settings) {
-  constexpr u32 kHelpPage = 32;
-  if (const Status status = Set<u32>(settings, 'chlp', {kHelpPage})) return status;
+  if (const Status status = Set<u32>(settings, 'chlp', {exporting::kExportHelpPage})) return status;
   switch (fileType) {
     case kAiff:
       return LimitToAiff(settings);
@@ -92,12 +83,8 @@ Status LimitAudioSettings(FourCC fileType, Instance settings) {
 }
 
 Status OfferAiffLayouts(Instance settings, u32 discreteChannels) {
-  constexpr u32 kOrAsPreset = 0xAA8A;
-  u8 offersEight = 0;
-  HostPreferenceReadNamed("OfferEightChannelLayouts", &offersEight, 1, 0, kOrAsPreset);
-  const auto list = offersEight ? std::span<const u32>(kLongLayoutList) : kShortLayoutList;
-  std::vector<u32> tags(list.begin(), list.end());
-  tags.front() |= discreteChannels;
+  std::vector<u32> tags = exporting::LayoutsToOffer(discreteChannels);
+  std::erase(tags, exporting::kFourWithCentreSurround);
   return Set(settings, 'crl#', tags);
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "export/offers.h"
 #include "formats/sound/descriptions.h"
 #include "formats/sound/file_headers.h"
 #include "host/handle_bytes.h"
@@ -62,11 +63,7 @@ Status DescribeSettings(Instance settings, OwnedHandle& description) {
 
 Status LimitOfferedFormats(FourCC fileType, Instance settings) {
   const std::vector<FourCC> formats = OfferedFormats(fileType);
-  if (formats.empty()) return kSuccess;
-  const OwnedHandle list =
-      NewHandle({reinterpret_cast<const u8*>(formats.data()), formats.size() * sizeof(FourCC)});
-  const Handle handle = list.Get();
-  return static_cast<Status>(CallStdCompressionSetInfo(settings, 'ctyl', &handle));
+  return formats.empty() ? kSuccess : exporting::OfferOnly(formats, settings);
 }
 
 }  // namespace soundfile

@@ -71,7 +71,7 @@ ComponentResult AddDataSource(Exporter* exporter, FourCC kind, i32 timeScale, i3
 ComponentResult GetExtension(Exporter* exporter, FourCC* extension);
 ComponentResult GetTypeName(Exporter* exporter, u8* name);
 
-// The rows that both have, and an exporter's own: -1, -13 to -11, 133, 137 and 139 to 141.
+// The rows that both have, and an exporter's own: -1, -13 to -11, 133, 134, 137 and 139 to 141.
 template <class Record, class... Own>
 using ExporterSelectors =
     SelectorTable<Version<0x0003001E>, CanDo, On<-2, Close<Record>>,

@@ -7,6 +7,7 @@
 #include "formats/sound/file_headers.h"
 #include "formats/sound/format_fitting.h"
 #include "formats/sound/own_sound.h"
+#include "formats/sound/sound_dialog.h"
 #include "host/component_calls.h"
 #include "host/handle_bytes.h"
 #include "host/settings_calls.h"
@@ -111,7 +112,8 @@ Status OutputChoice::GiveSource(Movie movie, Track track) {
   u32 channels = 0;
   if (movie) {
     StreamSound source;
-    if (const Status status = CountDiscreteChannels(movie, track, channels)) return status;
+    if (const Status status = exporting::CountDiscreteChannels(movie, track, channels))
+      return status;
     if (const Status status = DescribeOwnSound(movie, track, source)) return status;
     if (const Status status = GiveAsDescription(settings, 'isdh', source)) return status;
   }
@@ -136,6 +138,14 @@ Status OutputChoice::DescribeComponent(OwnedHandle& description) {
                            : DescribeSettings(soundSettings_.Get(), description);
 }
 
+Status OutputChoice::ChooseAsComponent() {
+  OwnedHandle description;
+  if (const Status status = DescribeComponent(description)) return status;
+  if (const Status status = Choose(description.Get())) return status;
+  audioSettingsKnowChosen_ = usesAudioSettings;
+  return kSuccess;
+}
+
 Status OutputChoice::ClosingOnFailure(Status status) {
   if (status != kSuccess) Component().Reset();
   return status;
@@ -150,15 +160,34 @@ Status OutputChoice::GetAtoms(Movie movie, Track track, AtomContainer* atoms) {
 }
 
 Status OutputChoice::SetAtoms(Movie movie, Track track, AtomContainer atoms) {
-  OwnedHandle description;
   Status status = Configure(movie, track);
   if (!status) status = GiveChosen();  // the container need not name every value
   if (!status) status = CallStdCompressionSetSettingsAtoms(Component().Get(), atoms);
   if (!status) status = Configure(movie, track);  // the container may name another source
-  if (!status) status = DescribeComponent(description);
-  if (!status) status = Choose(description.Get());
-  if (!status) audioSettingsKnowChosen_ = usesAudioSettings;
+  if (!status) status = ChooseAsComponent();
   return ClosingOnFailure(status);
+}
+
+Status OutputChoice::AskUser(Movie movie, Track track) {
+  if (!usesAudioSettings) return AskUserOfOlderServices(movie, track);
+  Status status = Configure(movie, track);
+  if (status == kNoTrack) status = Configure(nullptr, nullptr);
+  if (!status) status = CallStdCompressionRequestImageSettings(audioSettings_.Get());
+  if (!status) status = ChooseAsComponent();
+  return status == kCancelled ? status : ClosingOnFailure(status);
+}
+
+// The dialog begins with what an export would write now, where that can be said.
+Status OutputChoice::AskUserOfOlderServices(Movie movie, Track track) {
+  StreamSound sound;
+  CodecParameters shown;
+  exporting::MemoryWatch watch;
+  const bool isKnown =
+      watch(ForMovie(movie, track, sound)) && watch(ParametersOfStream(sound, shown));
+  if (const Status status = watch.Failure()) return status;
+  OwnedHandle description;
+  const Status status = AskForSound(fileType_, isKnown ? &shown : nullptr, description);
+  return status ? status : Choose(description.Get());
 }
 
 Status OutputChoice::ForMovie(Movie movie, Track track, StreamSound& sound) {

@@ -19,9 +19,10 @@ class OutputChoice {
 
   Bool8 usesAudioSettings = 0;
 
-  // Selectors 133, 140 and 141. After a failure of the last two the settings component is a new
-  // one.
+  // Selectors 133, 134, 140 and 141. After a failure of the last three the settings component is a
+  // new one.
   Status SetDescription(SoundDescHandle description);
+  Status AskUser(Movie movie, Track track);
   Status GetAtoms(Movie movie, Track track, AtomContainer* atoms);
   Status SetAtoms(Movie movie, Track track, AtomContainer atoms);
 
@@ -38,7 +39,9 @@ class OutputChoice {
   Status GiveSource(Movie movie, Track track);
   Status DescribeComponent(OwnedHandle& description);
   Status Choose(SoundDescHandle description);
+  Status ChooseAsComponent();
   Status GiveChosen();
+  Status AskUserOfOlderServices(Movie movie, Track track);
 
   FourCC fileType_;
   std::optional<exporting::StreamSound> chosen_;

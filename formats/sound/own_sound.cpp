@@ -91,17 +91,4 @@ Status DescribeOwnSound(Movie movie, Track track, exporting::StreamSound& sound)
   return kSuccess;
 }
 
-Status CountDiscreteChannels(Movie movie, Track track, u32& channels) {
-  exporting::OwnedAudioReader reader;
-  if (const Status status = exporting::OpenAudioReader(movie, track, reader)) return status;
-  const Bool8 discrete = 1;
-  if (const Status status =
-          HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', 'disc', sizeof discrete, &discrete))
-    return status;
-  StreamFormatRecord format{};
-  const Status status = exporting::GetReaderFormat(reader.Get(), format);
-  channels = format.channelsPerFrame;
-  return status;
-}
-
 }  // namespace soundfile

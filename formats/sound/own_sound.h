@@ -8,9 +8,6 @@ namespace soundfile {
 // Linear PCM that loses nothing of its mix.
 Status DescribeOwnSound(Movie movie, Track track, exporting::StreamSound& sound);
 
-// Of all its tracks side by side, unmixed.
-Status CountDiscreteChannels(Movie movie, Track track, u32& channels);
-
 // Enabled sound tracks, or the one that is given.
 std::vector<Track> SoundTracksOf(Movie movie, Track track);
 

@@ -92,6 +92,12 @@ ComponentResult SetSampleDescription(SoundExporter* exporter, SoundDescHandle de
   return exporter->choice.SetDescription(description);
 }
 
+Status AskUser(SoundExporter& exporter, Movie movie, Track track) {
+  const Status status = exporter.choice.AskUser(movie, track);
+  if (status == kSuccess) exporter.movieExport.Forget();
+  return status;
+}
+
 ComponentResult WriteFromSource(SoundExporter* exporter, Handle dataRef, FourCC refType) {
   const std::optional<exporting::StreamSound>& chosen = exporter->choice.Chosen();
   if (exporter->choice.usesAudioSettings) {
@@ -133,10 +139,12 @@ ComponentResult SetSettings(SoundExporter* exporter, AtomContainer atoms) {
   return exporter->choice.SetAtoms(exporter->settingsMovie, exporter->settingsTrack, atoms);
 }
 
-using Selectors = ExporterSelectors<SoundExporter, On<-13, SetProperty>, On<-12, GetProperty>,
-                                    On<-11, GetPropertyInfo>, On<-1, Open>,
-                                    On<133, SetSampleDescription>, On<137, WriteFromSource>,
-                                    On<139, Validate>, On<140, GetSettings>, On<141, SetSettings>>;
+using Selectors =
+    ExporterSelectors<SoundExporter, On<-13, SetProperty>, On<-12, GetProperty>,
+                      On<-11, GetPropertyInfo>, On<-1, Open>, On<133, SetSampleDescription>,
+                      On<134, exporting::DoUserDialog<SoundExporter, AskUser>>,
+                      On<137, WriteFromSource>, On<139, Validate>, On<140, GetSettings>,
+                      On<141, SetSettings>>;
 
 }  // namespace
 

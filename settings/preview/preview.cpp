@@ -1,5 +1,6 @@
 #include "settings/preview/preview.h"
 
+#include "dialogs/busy_cursor.h"
 #include "dialogs/drawing_in.h"
 #include "host/resources.h"
 #include "host/sound.h"
@@ -26,10 +27,6 @@ Spot MiddleOf(const Rect& part, const Rect& frame) {
 }
 
 }  // namespace
-
-void ShowBusyCursor() {
-  if (const Handle cursor = HostCursorGet(kBusyCursor)) HostCursorSet(cursor);
-}
 
 Preview::Preview(Dialog dialog, const Rect& display, KeepHalving keep, Compressor compress)
     : dialog_(dialog), display_(display), keep_(keep), compress_(std::move(compress)) {

@@ -68,6 +68,4 @@ class Preview {
   CompressedImage compressed_;  // kept only where it could not be made into a result
 };
 
-void ShowBusyCursor();
-
 }  // namespace settings::preview

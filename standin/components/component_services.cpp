@@ -98,6 +98,8 @@ void ServeComponents(RoutineTable& host) {
   host.Serve(HostComponentGetDescription, GetDescription);
   host.Serve(HostComponentRegister, RegisterOnce);
   host.Serve(HostComponentRegisterResourceFile, RegisterResourceFile);
+  host.Serve(StandInUnregisterComponent,
+             [](Component component) { registry.Unregister(component); });
 
   host.Serve(HostComponentOpenInstanceOut, [](Component component, Instance* instance) {
     return registry.Open(component, instance);

@@ -27,6 +27,12 @@ Component ComponentRegistry::Register(const ComponentSpec& spec, const std::stri
   return lastNumber_;
 }
 
+void ComponentRegistry::Unregister(Component number) {
+  std::erase_if(components_, [number](const auto& component) {
+    return component->number == number && component->instances == 0;
+  });
+}
+
 ComponentEntry* ComponentRegistry::FindComponent(Component number) {
   const auto found = std::ranges::lower_bound(
       components_, number, {}, [](const auto& component) { return component->number; });

@@ -31,6 +31,7 @@ class ComponentRegistry {
  public:
   Component Register(const ComponentSpec& spec, const std::string& name, const std::string& info,
                      ComponentDispatch dispatch, std::shared_ptr<const ResourceSet> resources);
+  void Unregister(Component number);  // not while it has instances
 
   ComponentEntry* FindComponent(Component number);
   InstanceEntry* FindInstance(Instance number);

@@ -31,7 +31,7 @@ void InputQueue::PostStep(Input input) {
 
 template <class T>
 T* InputQueue::Front() {
-  return inputs_.empty() || !failure_.empty() ? nullptr : std::get_if<T>(&inputs_.front().what);
+  return inputs_.empty() || IsStopped() ? nullptr : std::get_if<T>(&inputs_.front().what);
 }
 
 // A pause stays during its last tick, so that what follows is not there yet.
@@ -52,7 +52,7 @@ void InputQueue::Unfold(std::size_t index) {
 }
 
 std::optional<std::size_t> InputQueue::Find(u16 mask) {
-  for (std::size_t index = 0; index < inputs_.size() && failure_.empty();) {
+  for (std::size_t index = 0; index < inputs_.size() && !IsStopped();) {
     const auto& what = inputs_[index].what;
     if (std::holds_alternative<Plan>(what)) {
       Unfold(index);

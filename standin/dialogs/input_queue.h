@@ -67,6 +67,9 @@ class InputQueue {
   Event IdleEvent() const;  // with the mouse, and the keys held, as the last event left them
   void HoldKeys(u16 modifiers) { modifiers_ = modifiers; }
 
+  // Meanwhile nothing comes out, and nothing is lost.
+  void HoldBack(bool on) { heldBack_ = on; }
+
   // After the step taken last has failed, nothing more comes out.
   void Fail(const std::string& reason);
   bool IsOver();
@@ -74,6 +77,7 @@ class InputQueue {
   i32 End(std::string& first);
 
  private:
+  bool IsStopped() const { return heldBack_ || !failure_.empty(); }
   template <class T>
   T* Front();
   void DropPassedPauses();
@@ -89,7 +93,7 @@ class InputQueue {
   std::optional<Choice> choice_;
   Point mouse_{};
   u16 modifiers_ = 0;
-  bool buttonDown_ = false;
+  bool buttonDown_ = false, heldBack_ = false;
 };
 
 inline InputQueue inputQueue;

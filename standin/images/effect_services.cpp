@@ -3,6 +3,7 @@
 #include "standin/images/image_descriptions.h"
 #include "standin/routine_table.h"
 #include "standin/test_orders.h"
+#include "support/code_text.h"
 
 namespace {
 
@@ -50,6 +51,6 @@ void ServeEffects(RoutineTable& host) {
   host.Serve(HostSequenceAttach, AttachTimeBase);
 
   host.Serve(StandInMakeEffect, [](FourCC type, StandInEffectProc change, void* refCon) {
-    SetEffect(type, {change, refCon});
+    SetEffect(type, {change, refCon, CodeText(type)});
   });
 }

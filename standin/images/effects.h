@@ -1,19 +1,24 @@
 #pragma once
 
+#include <map>
+
 #include "host/images.h"
 #include "host/runtime_services.h"
 #include "standin/images/sequences.h"
 #include "standin/memory/objects.h"
 
-// The host has no effects of its own. A test makes one from a function that changes a picture.
+// The host has one effect of its own, 'blur'. A test makes more from functions that change a
+// picture.
 struct Effect {
   Status (*change)(const PixMap* picture, const FrameTimeRecord* time, const void* settings,
                    u32 size, void* refCon);
   void* refCon;
+  std::string name;
 };
 
 void SetEffect(FourCC type, const Effect& effect);  // without a function it is unknown again
 const Effect* FindEffect(FourCC type);
+const std::map<FourCC, Effect>& AllEffects();
 
 // Frames of one description that an effect works on.
 struct SequenceSourceRecord {

@@ -1,5 +1,8 @@
 #include "host/atom_containers.h"
+#include "host/controls.h"
 #include "host/owned_handle.h"
+#include "host/resources.h"
+#include "host/windows.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "standin/components/registry.h"
@@ -9,6 +12,7 @@
 #include "standin/images/png_file.h"
 #include "standin/images/single_images.h"
 #include "support/byte_order.h"
+#include "support/scope_exit.h"
 
 // The graphics exporters: each writes any frame that the host can draw as a still-image file.
 
@@ -38,11 +42,12 @@ Status MakeJpeg(PixMap& pixels, u32 quality, std::vector<u8>& file) {
 struct Format {
   FourCC fileType, codecType, extension;
   const char* name;
+  bool hasQuality;
   Status (*make)(PixMap& pixels, u32 quality, std::vector<u8>& file);
 };
 constexpr Format kFormats[] = {
-    {'PNGf', 'png ', 'png ', "PNG", MakePng},
-    {'JPEG', 'jpeg', 'jpg ', "JPEG", MakeJpeg},
+    {'PNGf', 'png ', 'png ', "PNG", false, MakePng},
+    {'JPEG', 'jpeg', 'jpg ', "JPEG", true, MakeJpeg},
 };
 
 // Its settings are 'vide' with an 'sptl' as the compression settings store it, of which it takes
@@ -97,6 +102,38 @@ ComponentResult GetExtension(GraphicsExporter* exporter, FourCC* extension) {
   return kSuccess;
 }
 
+constexpr i16 kQualityDialog = 128, kQualitySlider = 4;
+constexpr char kResources[] = R"(
+dialog 128 300 112 "JPEG Options"
+  1 button 210 78  76 22 "OK"
+  2 button 126 78  76 22 "Cancel"
+  3 text    14 16  60 22 "Quality:"
+  4 slider  78 16 208 22 0 1024
+  5 text    82 40  50 22 "Least"
+  6 text   254 40  32 22 "Best"
+)";
+
+ComponentResult RequestSettings(GraphicsExporter* exporter, DialogFilterProc filter, void*) {
+  const ResFile before = HostCurrentResourceFile(),
+                own = HostComponentResourceFileOpen(exporter->self);
+  const Dialog dialog = HostDialogNewFromResource(kQualityDialog, nullptr, kInFront);
+  HostComponentResourceFileClose(own);
+  HostUseResourceFile(before);
+  if (!dialog) return kResourceMissing;
+  const ScopeExit close([dialog] { HostDisposeUIObject(dialog); });
+
+  void* handle = nullptr;
+  HostDialogGetItem(dialog, kQualitySlider, nullptr, &handle, nullptr);
+  const Control slider = static_cast<Control>(handle);
+  HostControlSetValue(slider, static_cast<i16>(exporter->quality));
+  HostWindowShow(dialog);
+  i16 item = 0;
+  while (item != kOkItem && item != kCancelItem) HostDialogRunModal(filter, &item);
+  if (item == kCancelItem) return kCancelled;
+  exporter->quality = static_cast<u32>(HostControlGetValue(slider));
+  return kSuccess;
+}
+
 ComponentResult SetSettings(GraphicsExporter* exporter, AtomContainer settings) {
   if (!settings) return kBadParameter;
   const Atom video = HostAtomNthChildOfType(settings, 0, 'vide', 1);
@@ -143,14 +180,20 @@ ComponentResult SetOutput(GraphicsExporter* exporter, Handle dataRef, FourCC typ
   return kSuccess;
 }
 
+template <class... Own>
 using Selectors = SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, Version<0x00010000>,
                                 On<1, DoExport>, On<8, GetExtension>, On<12, SetSettings>,
-                                On<13, GetSettings>, On<43, SetInput>, On<62, SetOutput>>;
+                                On<13, GetSettings>, On<43, SetInput>, On<62, SetOutput>, Own...>;
 
 }  // namespace
 
 void RegisterGraphicsExporters() {
+  std::vector<std::string> problems;
+  const auto resources = std::make_shared<const ResourceSet>(
+      ReadResourceText(kResources, "the graphics exporters", &problems));
   for (const Format& format : kFormats)
-    registry.Register({'grex', format.fileType, 'brnl', 0, 0}, format.name, "", Dispatch<Selectors>,
-                      nullptr);
+    registry.Register(
+        {'grex', format.fileType, 'brnl', 0, 0}, format.name, "",
+        format.hasQuality ? Dispatch<Selectors<On<11, RequestSettings>>> : Dispatch<Selectors<>>,
+        resources);
 }

@@ -1,5 +1,6 @@
 #include "formats/sound/older/movie_export.h"
 #include "formats/sound/older/output_format.h"
+#include "formats/sound/sound_dialog.h"
 #include "formats/sound/source_writers.h"
 #include "host/handle_bytes.h"
 #include "host/settings_calls.h"
@@ -40,6 +41,20 @@ ComponentResult SetSampleDescription(OlderExporter* exporter, SoundDescHandle de
   if (exporter->chosen && exporter->fileType == kWave)
     static_cast<SoundFormatDesc*>(*exporter->chosen.Get())->format = 0;
   return status;
+}
+
+// The dialog begins with what an export would write now, if there is anything to write.
+ComponentResult AskUser(OlderExporter& exporter, Movie movie, Track track) {
+  exporting::Tracks tracks;
+  CodecParameters sound;
+  if (const Status status = FindTracks(movie, track, tracks)) return status;
+  if (const Status status = ChooseFormat(exporter.fileType, exporter.chosen.Get(), tracks, sound))
+    return status;
+  const bool isKnown = exporter.chosen || !tracks.empty();
+  OwnedHandle description;
+  if (const Status status = AskForSound(exporter.fileType, isKnown ? &sound : nullptr, description))
+    return status;
+  return CallMovieExporterSetSampleDescription(exporter.self, description.Get(), 'soun');
 }
 
 ComponentResult WriteFromSource(OlderExporter* exporter, Handle dataRef, FourCC refType) {
@@ -95,10 +110,12 @@ ComponentResult SetSettings(OlderExporter* exporter, AtomContainer atoms) {
   return CallMovieExporterSetSampleDescription(exporter->self, description.Get(), 'soun');
 }
 
-using Selectors = ExporterSelectors<OlderExporter, On<-13, RefuseProperty>, On<-12, RefuseProperty>,
-                                    On<-11, RefuseProperty>, On<-1, Open>,
-                                    On<133, SetSampleDescription>, On<137, WriteFromSource>,
-                                    On<139, Validate>, On<140, GetSettings>, On<141, SetSettings>>;
+using Selectors =
+    ExporterSelectors<OlderExporter, On<-13, RefuseProperty>, On<-12, RefuseProperty>,
+                      On<-11, RefuseProperty>, On<-1, Open>, On<133, SetSampleDescription>,
+                      On<134, exporting::DoUserDialog<OlderExporter, AskUser>>,
+                      On<137, WriteFromSource>, On<139, Validate>, On<140, GetSettings>,
+                      On<141, SetSettings>>;
 
 }  // namespace
 }  // namespace soundfile::older

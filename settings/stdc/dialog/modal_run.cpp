@@ -1,3 +1,4 @@
+#include "dialogs/busy_cursor.h"
 #include "dialogs/modal_dialog.h"
 #include "host/sound.h"
 #include "host/text.h"
@@ -153,7 +154,7 @@ ComponentResult RunSettingsDialog(Settings* settings, StdCParamRecord* record, P
     HostCursorSetArrow();
   });
 
-  settings::preview::ShowBusyCursor();
+  ShowBusyCursor();
   ModalRun run(settings, record);
   const bool remembersPlace = !record || IsLeftToUs(where);
   if (const auto result = run.Open(remembersPlace ? settings->savedWindowPosition : where))

@@ -1,0 +1,103 @@
+#include "export/movie/dialog/codec_dialogs.h"
+
+#include "dialogs/settings_summary.h"
+#include "dialogs/test_picture.h"
+#include "export/movie/dialog/size_dialog.h"
+#include "export/movie/settings_bridge.h"
+#include "export/movie_sound.h"
+#include "export/offers.h"
+#include "host/component_calls.h"
+
+namespace exporting {
+namespace {
+
+// Each is empty when it cannot be opened with all of the settings.
+OwnedInstance OpenVideo(FourCC kind, const ExportSettings& settings) {
+  OwnedInstance video;
+  if (OpenVideoSettings(kind, settings, MovieExporter::kVideoPrefFlags, video)) video.Reset();
+  return video;
+}
+
+OwnedInstance OpenSound(const CodecDialogs& dialogs) {
+  const FourCC kind = SoundSettingsKind(dialogs.exporter);
+  OwnedInstance sound;
+  if (OpenSoundSettings(kind, dialogs.settings.sound.Get(), sound)) return {};
+  if (kind == 'audi' && dialogs.movie &&
+      GiveSourceSound(sound.Get(), dialogs.movie, dialogs.track) == kOutOfMemory)
+    return {};
+  return sound;
+}
+
+// The geometry comes along, for another compressor has another size of its own.
+void TakeVideo(FourCC kind, Instance video, ExportSettings& settings) {
+  VideoGeometry geometry = settings.geometry;
+  if (kind == 'vide' && PullGeometry(video, geometry) != kSuccess) return;
+  if (TakeFlatSettings(kind, video, settings.video) == kSuccess) settings.geometry = geometry;
+}
+
+Status PrepareAudioDialog(Instance audio, Movie movie, Track track) {
+  u32 channels = 0;
+  if (movie)
+    if (const Status status = CountDiscreteChannels(movie, track, channels)) return status;
+  const auto set = [audio](FourCC id, const auto& value) {
+    CallComponentSetProperty(audio, 'scda', id, sizeof value, &value);
+  };
+  const std::vector<u32> layouts = LayoutsToOffer(channels);
+  CallComponentSetProperty(audio, 'scda', 'crl#', static_cast<u32>(std::span(layouts).size_bytes()),
+                           layouts.data());
+  set('chlp', kExportHelpPage);
+  set('prmv', movie);
+  set('prtk', track);
+  return kSuccess;
+}
+
+}  // namespace
+
+std::string CodecDialogs::VideoSummary() const {
+  return SummaryOf(OpenVideo(VideoSettingsKind(), settings).Get());
+}
+
+std::string CodecDialogs::SoundSummary() const { return SummaryOf(OpenSound(*this).Get()); }
+
+bool CodecDialogs::CanTranscode() const {
+  settings::SptlRecord spatial{};
+  CallStdCompressionGetInfo(OpenVideo(VideoSettingsKind(), settings).Get(), 'sptl', &spatial);
+  const ComponentSpec transcoders{'imtc', 0, spatial.codecType, 0, 0};
+  return spatial.codecType != 0 && HostComponentNextMatch(0, &transcoders) != 0;
+}
+
+void CodecDialogs::AskForVideo() {
+  const FourCC kind = VideoSettingsKind();
+  const OwnedInstance video = OpenVideo(kind, settings);
+  if (!video) return;
+  CallStdCompressionSetInfo(video.Get(), 'shee', &owner);
+  if (RequestSettingsForMovie(video.Get(), movie, track) == kSuccess)
+    TakeVideo(kind, video.Get(), settings);
+}
+
+void CodecDialogs::AskForSize() {
+  const OwnedInstance video = OpenVideo('vide', settings);
+  if (!video) return;
+  // The settings tell the compressor's own size only while they use it.
+  VideoGeometry probe = settings.geometry, chosen = settings.geometry;
+  probe.usesEncoderFrame = true;
+  if (PushGeometry(probe, video.Get()) == kSuccess &&
+      PullGeometry(video.Get(), probe) == kSuccess &&
+      RunSizeDialog(exporter.self, probe.ofEncoder, chosen) == kSuccess &&
+      PushGeometry(chosen, video.Get()) == kSuccess)
+    TakeVideo('vide', video.Get(), settings);
+}
+
+void CodecDialogs::AskForSound() {
+  const FourCC kind = SoundSettingsKind(exporter);
+  const OwnedInstance sound = OpenSound(*this);
+  if (!sound) return;
+  if (kind == 'soun')
+    CallStdCompressionSetInfo(sound.Get(), 'shee', &owner);
+  else if (PrepareAudioDialog(sound.Get(), movie, track) != kSuccess)
+    return;
+  if (CallStdCompressionRequestImageSettings(sound.Get()) == kSuccess)
+    TakeFlatSettings(kind, sound.Get(), settings.sound);
+}
+
+}  // namespace exporting

@@ -1,0 +1,86 @@
+#include "export/movie/dialog/filter_dialog.h"
+
+#include "dialogs/busy_cursor.h"
+#include "dialogs/resource_texts.h"
+#include "dialogs/test_picture.h"
+#include "export/atom_children.h"
+#include "export/video/frame_filter.h"
+#include "host/atom_containers.h"
+#include "host/events.h"
+#include "host/handle_bytes.h"
+#include "support/byte_order.h"
+
+namespace exporting {
+namespace {
+
+constexpr i16 kTexts = -19177, kTitleText = 1, kSummaryLabel = 2;
+
+// Null when the host cannot make it.
+AtomContainer EffectList(MovieExporter& exporter) {
+  if (!exporter.effectList) {
+    ShowBusyCursor();
+    HostPreviewSetFlags(exporter.effectList.Out(), 1, 1, 1);
+    HostCursorSetArrow();
+  }
+  return exporter.effectList.Get();
+}
+
+bool IsListed(FourCC effect, AtomContainer list) {
+  for (i32 id = 1; const Atom atom = HostAtomChildWithId(list, 0, 'type', id); ++id)
+    if (u8 type[sizeof effect];
+        HostAtomReadDataInto(list, atom, 0, sizeof type, type) == kSuccess &&
+        LoadBig<FourCC>(type) == effect)
+      return true;
+  return false;
+}
+
+Status RunEffectsDialog(AtomContainer list, PictureHandle picture, AtomContainer main,
+                        AtomContainer secondary, bool hasSecondary) {
+  constexpr u32 kFlags = 32, kSourcePicture = 1;
+  Owned<EffectsDialog, HostPreviewDispose> dialog;
+  if (const Status status = HostPreviewCreate(list, main, kFlags, dialog.Out())) return status;
+  EffectsPicture shown{kSourcePicture, picture};
+  u8 title[kTextFieldSize];
+  StoreText(ResourceText(kTexts, kTitleText), title);
+  if (picture) HostPreviewControl(dialog.Get(), kEffectsSetPicture, &shown);
+  HostPreviewControl(dialog.Get(), kEffectsSetTitle, title);
+  if (hasSecondary)
+    if (const Status status = HostPreviewControl(dialog.Get(), kEffectsSetSecondary, secondary))
+      return status;
+
+  Status ending = kSuccess;
+  for (Event event{}; ending == kSuccess; ending = HostPreviewStep(&event, dialog.Get())) {
+    HostEventIdle();
+    HostEventFetch(kEveryEvent, &event);
+  }
+  if (ending != kEffectAccepted) return ending;
+  return HostPreviewControl(dialog.Get(), kEffectsGetSecondary, secondary);
+}
+
+}  // namespace
+
+void AskForFilter(MovieExporter& exporter, Movie movie, Track track, ExportSettings& settings) {
+  const AtomContainer list = EffectList(exporter);
+  OwnedHandle main = CopyOrNewContainer(settings.effects[0].Get());
+  OwnedHandle secondary = CopyOrNewContainer(settings.effects[1].Get());
+  if (!list || !main || !secondary ||
+      RunEffectsDialog(list, TakeTestPicture(movie, track).Get(), main.Get(), secondary.Get(),
+                       bool(settings.effects[1])) != kSuccess)
+    return;
+  settings.effects[0] = std::move(main);
+  settings.effects[1] = std::move(secondary);
+}
+
+std::string DescribeFilter(MovieExporter& exporter, const ExportSettings& settings) {
+  const FourCC effect = EffectTypeOf(settings.effects[0].Get());
+  if (effect == 0 || !IsListed(effect, EffectList(exporter))) return "";
+  const OwnedHandle described = CopyOfHandle(settings.effects[0].Get());
+  OwnedHandle text;
+  if (HostPreviewControl(nullptr, kEffectsSetDescribed, described.Get()) == kSuccess)
+    HostPreviewControl(nullptr, kEffectsGetText, text.Out());
+  std::string line = ResourceText(kTexts, kSummaryLabel);
+  const std::span<const u8> characters = HandleBytes(text.Get());
+  return line.append(characters.begin(), characters.end());
+}
+
+}  // namespace exporting

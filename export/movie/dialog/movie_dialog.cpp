@@ -1,0 +1,127 @@
+#include "export/movie/dialog/movie_dialog.h"
+
+#include "dialogs/dialog_items.h"
+#include "dialogs/dialog_runner.h"
+#include "export/movie/dialog/codec_dialogs.h"
+#include "export/movie/dialog/filter_dialog.h"
+#include "export/movie/dialog/movie_choices.h"
+#include "export/movie/hint_exporter.h"
+#include "export/movie/settings_bridge.h"
+#include "export/track_search.h"
+#include "export/video/frame_filter.h"
+#include "host/handle_bytes.h"
+
+namespace exporting {
+namespace {
+
+constexpr i16 kDialog = -19177;
+
+ExportSettings CopyOf(const ExportSettings& settings) {
+  return {
+      .exportsVideo = settings.exportsVideo,
+      .exportsSound = settings.exportsSound,
+      .video = CopyOfHandle(settings.video.Get()),
+      .sound = CopyOfHandle(settings.sound.Get()),
+      .geometry = settings.geometry,
+      .mayCopyVideo = settings.mayCopyVideo,
+      .effects = {CopyOfHandle(settings.effects[0].Get()), CopyOfHandle(settings.effects[1].Get())},
+      .movieTimeScale = settings.movieTimeScale,
+      .fastStart = settings.fastStart,
+      .saveStyle = settings.saveStyle,
+      .hints = CopyOfHandle(settings.hints.Get())};
+}
+
+void AskForHints(Component hintExporter, OwnedHandle& hints) {
+  OwnedInstance hinter;
+  OwnedHandle chosen;
+  Bool8 cancelled = false;
+  if (OpenHintExporter(hintExporter, hints.Get(), hinter) == kSuccess &&
+      CallMovieExporterDoUserDialog(hinter.Get(), nullptr, nullptr, 0, 0, &cancelled) == kSuccess &&
+      !cancelled && CallMovieExporterGetSettings(hinter.Get(), chosen.Out()) == kSuccess)
+    hints = std::move(chosen);
+}
+
+// Joins the choices to the host. Summaries are made when their settings change, never for drawing.
+class DialogRun {
+ public:
+  DialogRun(MovieExporter& exporter, Movie movie, Track track, ModalDialog& dialog)
+      : exporter_(exporter),
+        dialog_(dialog),
+        choices_(CopyOf(exporter.settings), !movie || exporter.kind->isSeen(movie, track),
+                 !movie || IsHeard(movie, track)),
+        codecs_{exporter, movie, track, {sizeof(DialogExtras), 'carb', dialog.Get()}, settings_} {}
+
+  Status Run();
+
+ private:
+  Status FitToMovieAndHost();
+  void DescribeVideo();
+  void DescribeSound() { choices_.groups.sound.summary = codecs_.SoundSummary(); }
+  Reaction HandleHit(const Hit& hit);
+  void HandOver();
+
+  MovieExporter& exporter_;
+  ModalDialog& dialog_;
+  MovieChoices choices_;
+  ExportSettings& settings_ = choices_.settings;
+  CodecDialogs codecs_;
+};
+
+Status DialogRun::Run() {
+  if (const Status status = FitToMovieAndHost()) return status;
+  DescribeVideo();
+  DescribeSound();
+  const Status status = RunDialogItems(
+      dialog_, [this] { return choices_.Show(); },
+      [this](const Hit& hit) { return HandleHit(hit); }, HooksFor(choices_.groups, kFilterButton));
+  if (status == kSuccess) HandOver();
+  return status;
+}
+
+Status DialogRun::FitToMovieAndHost() {
+  NoteSourceGeometry(codecs_.movie, codecs_.track, settings_.geometry);
+  if (!exporter_.hintExporter) {
+    RemovePopupEntry(dialog_.Get(), kStylePopup, static_cast<i16>(SaveStyle::kHinted));
+    settings_.saveStyle = SaveStyle::kPlain;
+  }
+  OwnedInstance audio;
+  return exporter_.switches.audioSettings && codecs_.movie
+             ? FitAudioSettings(codecs_.movie, codecs_.track, settings_.sound, audio)
+             : kSuccess;
+}
+
+void DialogRun::DescribeVideo() {
+  choices_.groups.video.summary = codecs_.VideoSummary() + DescribeFilter(exporter_, settings_);
+  choices_.canTranscode = codecs_.CanTranscode();
+}
+
+Reaction DialogRun::HandleHit(const Hit& hit) {
+  choices_.Apply(hit);
+  if (hit.item == kVideoButton) codecs_.AskForVideo();
+  if (hit.item == kFilterButton) AskForFilter(exporter_, codecs_.movie, codecs_.track, settings_);
+  if (hit.item == kSizeButton) codecs_.AskForSize();
+  if (hit.item == kSoundButton) codecs_.AskForSound();
+  if (hit.item == kHintsButton) AskForHints(exporter_.hintExporter, settings_.hints);
+
+  if (std::ranges::count(choices_.groups.video.items.buttons, hit.item)) DescribeVideo();
+  if (hit.item == kSoundButton) DescribeSound();
+  return {};
+}
+
+// Secondary settings without their effect would be read back from the atoms as the effect.
+void DialogRun::HandOver() {
+  if (EffectTypeOf(settings_.effects[0].Get()) == 0)
+    for (OwnedHandle& effect : settings_.effects) effect.Reset();
+  exporter_.settings = std::move(settings_);
+  exporter_.soundSettingsInUse.Reset();
+}
+
+}  // namespace
+
+Status RunExportDialog(MovieExporter& exporter, Movie movie, Track track) {
+  ModalDialog dialog(exporter.self, kDialog);
+  if (dialog.Failure()) return dialog.Failure();
+  return DialogRun(exporter, movie, track, dialog).Run();
+}
+
+}  // namespace exporting

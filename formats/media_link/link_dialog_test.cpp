@@ -1,0 +1,41 @@
+#include "export/export_dialog_testing.h"
+
+namespace {
+
+class LinkDialog : public ExportDialogTest {
+ protected:
+  LinkDialog() : ExportDialogTest('embd') {}
+};
+
+TEST_F(LinkDialog, BeginsWithTheMovieAndEndsInTheFile) {
+  EXPECT_LT(RunDialog(""), 0) << "the movie lies nowhere";
+  const u8 url[] = "file:///C:/a.mov";
+  HostMovieSetDefaultDataRef(movie_.get(), NewHandle(url).Get(), 'url ');
+  HostMovieSetVolume(movie_.get(), 0x80);
+  ExpectItems({{4, R"(field "file:///C:/a.mov")"}, {14, "slider 50"}, {33, R"(text "50 %")"}});
+  Do("6=kind 8=name 14=80 15=#5 16=#3 17 18 19 20 21 25=next 29=click 10=4x27 Left Backspace");
+  ExpectRefusal("");
+  ASSERT_EQ(RunDialog("Return"), kSuccess);
+
+  ASSERT_EQ(Export(movie_.get()), kSuccess);
+  const Bytes bytes = FileBytes();
+  std::string text(bytes.begin(), bytes.end());
+  std::erase_if(text, [](char character) {
+    return character == '\r' || character == '\n' || character == '"';
+  });
+  EXPECT_EQ(text.substr(text.find("<embed")),
+            "<embed\tautoplay=true\tcontroller=false\tfullscreen=full\thref=click\tkioskmode=true"
+            "\tloop=palindrome\tmovieid=47\tmoviename=name\tplayeveryframe=true\tlmnext=next"
+            "\tquitwhendone=true\tsrc=file:///C:/a.mov\ttype=kind\tvolume=80\t/>");
+}
+
+TEST_F(LinkDialog, WhatItsItemsCannotShowSurvives) {
+  const std::pair<FourCC, Bytes> stored[] = {
+      {'src ', Bytes(400, 'a')}, {'volu', {1, 0}}, {'LOOP', {0, 5}}, {'ptv ', {0, 9}}};
+  for (const auto& [type, bytes] : stored) SetAtom(0, type, bytes);
+  Confirm("4 15 32");
+  for (const auto& [type, bytes] : stored) EXPECT_EQ(StoredAtom({type}), bytes);
+  EXPECT_EQ(StoredAtom({'outd'}), Bytes{1});
+}
+
+}  // namespace
