@@ -83,7 +83,8 @@ void SetOptions(Settings* settings, OptionsWriter& options) {
   if (chain.Read<u8>('bfra').value_or(0)) options.Switch(HostCompressionOptionsSetFlagB);
   if (settings->compressFlags & kDropEqualFrames) options.Switch(HostCompressionOptionsSetFlagD);
   options.Switch(HostCompressionOptionsSetFlagC);
-  if (const auto codecSettings = chain.Find('cdec')) {
+  // The dialogs store empty settings for a compressor whose options nobody has opened.
+  if (const auto codecSettings = chain.Find('cdec'); codecSettings && !codecSettings->empty()) {
     const OwnedHandle handle = NewHandle(*codecSettings);
     options.Set('cost', handle.Get());
   }
