@@ -112,6 +112,7 @@ class SessionWriter final : public VideoWriter {
   Status OpenSessionFor(ImageDescHandle source) {
     video_.frame = {};
     TakeMissingSize(source);
+    video_.FitIntoBox(video_.frame);
     if (const Status status = OpenSession()) return status;
     if (ImageDescHandle own = nullptr;
         HostCompressionSessionGetProperty(session_.Get(), 'icse', 'idsc', sizeof own, &own,

@@ -95,9 +95,8 @@ void SettleFrameSize(VideoSettings& video) {
   if (video.frame.width == 0) video.frame.width = video.source.width;
   if (video.frame.height == 0) video.frame.height = video.source.height;
   if (video.scalingMode != 'fit ' && video.scalingMode != 'fitn') return;
-  const stdvideo::Size fitted =
-      stdvideo::ScaledSize(WholePixels(video.source), WholePixels(video.frame), video.scalingMode);
-  video.frame = {static_cast<Fixed>(fitted.width << 16), static_cast<Fixed>(fitted.height << 16)};
+  video.box = std::exchange(video.frame, {});
+  if (video.source.Given()) video.FitIntoBox(video.source);
 }
 
 // Two values of a frame rate stand for the highest that the codec's level allows.
@@ -141,6 +140,12 @@ Status AskForSession(Questions& ask, i32 timeScale, VideoSettings& video) {
 
 Rect VideoSettings::FrameRect() const {
   return {0, 0, HostFixedRound(frame.height), HostFixedRound(frame.width)};
+}
+
+void VideoSettings::FitIntoBox(FixedSize picture) {
+  const stdvideo::Size fitted =
+      stdvideo::ScaledSize(WholePixels(picture), WholePixels(box), scalingMode);
+  frame = {static_cast<Fixed>(fitted.width << 16), static_cast<Fixed>(fitted.height << 16)};
 }
 
 Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter, bool forSession,

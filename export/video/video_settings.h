@@ -41,6 +41,9 @@ struct VideoSettings {
   bool prependsConfiguration = false, appendsEndCode = false;
 
   // For sessions only.
+  // What was asked for, in the modes that fit the picture. The frame has no size until the source
+  // has told its own, if only by its first sample.
+  FixedSize box;
   u32 prefFlags = 0;
   u32 preferredFrameRate = 0;         // 'psfr'
   settings::MpesRecord passes{};      // 'mpes'
@@ -57,6 +60,7 @@ struct VideoSettings {
     return {track.width ? track.width : frame.width, track.height ? track.height : frame.height};
   }
   Rect FrameRect() const;
+  void FitIntoBox(FixedSize picture);  // sets the frame; without a box to the picture
 };
 
 // Asks the exporter, if the source wishes it ('ucfg'), and then the source, whose word is the last.
