@@ -80,8 +80,8 @@ TEST_F(ExportCommand, OpensWhatAnImporterOpensAndWritesNumberedImages) {
 }
 
 TEST_F(ExportCommand, RefusesOptionsThatAFileHasNoPlaceFor) {
-  for (const char* arguments :
-       {"a.flc --video jpeg", "a.flc --sound ulaw", "a.flc --quality 5", "a.jpg --video jpeg"}) {
+  for (const char* arguments : {"a.flc --video jpeg", "a.flc --sound ulaw", "a.flc --quality 5",
+                                "a.jpg --video jpeg", "a.png --quality 5"}) {
     const ProgramResult result = Run(std::string("export in.mov ") + arguments);
     EXPECT_EQ(result.code, 1) << arguments;
     EXPECT_NE(result.output.find("means nothing"), std::string::npos) << result.output;

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "host/atom_containers.h"
+#include "host/component_calls.h"
 #include "host/movie_exporter_calls.h"
 #include "host/owned_handle.h"
 #include "os/files.h"
@@ -38,7 +39,9 @@ Status ChooseImages(Instance exporter, Instance images) {
   HostAtomRemove(atoms.Get(), old);
   if (const Status status = HostAtomAddChild(atoms.Get(), 0, 'ftyp', 1, 0, sizeof format, format))
     return status;
-  if (CallGraphicsExporterGetSettings(images, ofImages.Out()) == kSuccess)
+  constexpr i16 kRequestSettings = 11;  // one without a dialog has nothing to choose
+  if (CallComponentCanDo(images, kRequestSettings) == 1 &&
+      CallGraphicsExporterGetSettings(images, ofImages.Out()) == kSuccess)
     if (const Atom group = HostAtomNthChildOfType(ofImages.Get(), 0, 'vide', 1)) {
       Atom copy = 0;
       HostAtomAddChild(atoms.Get(), 0, 'vide', 1, 0, 0, nullptr, &copy);
