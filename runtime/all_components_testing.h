@@ -12,15 +12,12 @@ inline ComponentSpec SpecOf(Component component) {
   return spec;
 }
 
-// For tests of whatever is registered, but for what earlier tests of the process have left under
-// their own makers' codes. Type 0 is any.
+// For tests of whatever is registered. Type 0 is any.
 inline std::vector<Component> AllComponents(FourCC type = 0) {
   std::vector<Component> components;
   const ComponentSpec search{type, 0, 0, 0, 0};
-  for (Component next = 0; (next = HostComponentNextMatch(next, &search)) != 0;) {
-    const FourCC maker = SpecOf(next).manufacturer;
-    if (maker != 'mine' && maker != 'test') components.push_back(next);
-  }
+  for (Component next = 0; (next = HostComponentNextMatch(next, &search)) != 0;)
+    components.push_back(next);
   return components;
 }
 

@@ -75,7 +75,7 @@ class DispatchFrame : public HostTest {
   }
 
   Instance OpenWith(ComponentDispatch dispatch) {
-    const ComponentSpec spec{'test', 'disp', 0, 0, 0};
+    const ComponentSpec spec{'test', 'disp', 'test', 0, 0};
     const Component component =
         HostComponentRegister(&spec, dispatch, 1, nullptr, nullptr, nullptr);
     open_.push_back(HostComponentOpenInstance(component));

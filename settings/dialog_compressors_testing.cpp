@@ -111,8 +111,6 @@ using Selectors =
 }  // namespace
 
 void Register() {
-  static bool done = false;
-  if (std::exchange(done, true)) return;
   for (const Kind& kind : kKinds) {
     const ComponentSpec spec{'imco', kind.type, 'mine', 0, 0};
     const u8 options[] = {0, 0, 0, kind.options};

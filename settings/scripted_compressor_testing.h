@@ -34,7 +34,6 @@ struct ScriptedCompressor {
     script = [](const Asked&) { return Frame(); };
     asked.clear();
     codecSettings.clear();
-    if (component) return;
     for (const FourCC codecType : {'avc1', 'test'}) {
       const ComponentSpec spec{'imco', codecType, 'mine', 0, 0};
       component = HostComponentRegister(&spec, Dispatch<Selectors>, 1, nullptr, nullptr, nullptr);

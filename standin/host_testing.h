@@ -9,9 +9,17 @@
 
 // For tests that go through the host. Unlocked handles move whenever they may, and memory that a
 // test leaves behind fails it, with the component call that made it; so does input for
-// dialogs that failed or was not used.
+// dialogs that failed or was not used. Components of the makers 'mine' and 'test' go with the test.
 class HostTest : public testing::Test {
  protected:
+  ~HostTest() override {
+    for (const FourCC maker : {'mine', 'test'}) {
+      const ComponentSpec own{0, 0, maker, 0, 0};
+      for (Component next = 0; (next = HostComponentNextMatch(next, &own)) != 0;)
+        StandInUnregisterComponent(next);
+    }
+  }
+
   void SetUp() override {
     StandInMoveHandles(1);
     inUseBefore_ = StandInListMemory(&list_);

@@ -63,7 +63,7 @@ HOST_ROUTINE(0x7F000B, StandInPassFolder, const char*(struct MultiPassStorageRec
 HOST_ROUTINE(0x7F000C, StandInCompleteFramesLater, void(Bool8 on));
 // The container that HostAtomContainerLock hands out, which stays the test's; 0 = none.
 HOST_ROUTINE(0x7F000D, StandInSetPreferences, void(AtomContainer container));
-// Takes a component out of the registry; it must have no instances.
+// Takes a component out of the registry, unless it has instances.
 HOST_ROUTINE(0x7F000F, StandInUnregisterComponent, void(Component component));
 // What HostComponentFetchPublicResource gives of a component, in place of what it registered.
 HOST_ROUTINE(0x7F000E, StandInPublishResource,

@@ -28,10 +28,8 @@ class ScriptedSource {
   }
 
   Instance Open() {
-    static const Component component = [] {
-      const ComponentSpec spec{'sour', 'test', 'test', 0, 0};
-      return HostComponentRegister(&spec, Answer, 1, nullptr, nullptr, nullptr);
-    }();
+    const ComponentSpec spec{'sour', 'test', 'test', 0, 0};
+    const Component component = HostComponentRegister(&spec, Answer, 1, nullptr, nullptr, nullptr);
     const Instance instance = HostComponentOpenInstance(component);
     HostComponentSetStorage(instance, this);
     return instance;

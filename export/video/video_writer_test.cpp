@@ -4,6 +4,7 @@
 #include "host/offscreens.h"
 #include "settings/scripted_compressor_testing.h"
 #include "support/byte_order.h"
+#include "support/scope_exit.h"
 
 // Video from a client's data source to the file, on both roads.
 
@@ -117,6 +118,7 @@ TEST_P(BothRoads, RendersTheFilterOfTheSettingsOverEachFrame) {
         return kSuccess;
       },
       nullptr);
+  const ScopeExit forget([] { StandInMakeEffect('nega', nullptr, nullptr); });
   ChooseVideo('jpeg');
   {
     const OwnedHandle atoms = SettingsAtoms();

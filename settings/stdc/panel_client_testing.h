@@ -13,7 +13,7 @@ class TestClient {
  public:
   TestClient() {
     constexpr ComponentSpec spec{'clnt', 'test', 'mine', 0, 0};
-    static const Component component =
+    const Component component =
         HostComponentRegister(&spec, Dispatch<Selectors>, 1, nullptr, nullptr, nullptr);
     instance = HostComponentOpenInstance(component);
     HostComponentSetStorage(instance, this);

@@ -15,8 +15,10 @@ using Bytes = std::vector<u8>;
 
 class VideoDialog : public SettingsTest {
  protected:
-  VideoDialog() { kind_ = 'vide'; }
-  static void SetUpTestSuite() { dialog_compressors::Register(); }
+  VideoDialog() {
+    kind_ = 'vide';
+    dialog_compressors::Register();
+  }
 
   ComponentResult Run(const std::string& steps) {
     Do(steps);
