@@ -119,7 +119,7 @@ void BeginNativeUse(NativeWindow& window) {
 
 void EndNativeUse(NativeWindow& window) {
   if (used != &window) return;
-  tickClock.Resume();
+  if (window.dialogsBehind == 0) tickClock.Resume();
   KillTimer(nullptr, timer);
   used = nullptr;
   ReleaseMutex(Keyboard());

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <list>
 
+#include "standin/dialogs/desktop.h"
+
 namespace {
 
 std::list<NativeWindow> attached;  // the last is in front
@@ -22,6 +24,7 @@ NativeWindow* FrontNativeWindow() { return attached.empty() ? nullptr : &attache
 void AttachNativeWindow(void* handle) {
   if (!handle || NativeWindowWith(handle)) return;
   attached.emplace_back().handle = handle;
+  attached.back().dialogsBehind = OpenDialogs().size();
   BeginNativeUse(attached.back());
 }
 

@@ -8,6 +8,7 @@
 struct NativeWindow {
   PortState port{{}};
   void* handle = nullptr;
+  std::size_t dialogsBehind = 0;  // those of the host that were open before it
 
   Window AsWindow() { return reinterpret_cast<Window>(this); }
 };

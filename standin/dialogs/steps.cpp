@@ -97,7 +97,8 @@ Inputs UseItem(const Step& step) {
 }
 
 Inputs GesturesOf(const Step& step) {
-  if (FrontNativeWindow() && !FrontDialog()) return DoNativeStep(*FrontNativeWindow(), step);
+  NativeWindow* const native = FrontNativeWindow();
+  if (native && OpenDialogs().size() <= native->dialogsBehind) return DoNativeStep(*native, step);
   if (step.kind == Step::kItem) return UseItem(step);
   ShownDialog();
   if (step.kind == Step::kKeys) return Type(*step.value, step.modifiers, step.number);
