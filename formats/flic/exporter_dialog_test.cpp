@@ -8,7 +8,7 @@ class FlicDialog : public ExportDialogTest {
 };
 
 TEST_F(FlicDialog, SettlesTheRateAlsoWhenItIsCancelled) {
-  ExpectItems({{5, R"(radio "Colour cube and grays" on)"}, {10, R"(field "10")"}});
+  ExpectItems({{5, R"(radio "A fixed set, with many greys" on)"}, {10, R"(field "10")"}});
   EXPECT_EQ(RunDialog("4 11=25 Escape"), kCancelled);
   EXPECT_EQ(StoredAtom({'time', 'fps '}), (Bytes{0, 10, 0, 0}));
 }

@@ -83,11 +83,11 @@ TEST_F(PicsImport, WhatTheUserChoosesOutlastsTheDefaults) {
   EXPECT_EQ(Description().codecType, 'rpza');
 
   std::vector<u8> withPicture;
-  Do("5=JPEG wait=200");
+  Do("5=Uncompressed wait=200");
   Look([&](Dialog dialog) { withPicture = PixelsOf(dialog); });
   EXPECT_EQ(ask(&spec_, "1"), kSuccess);
   ASSERT_EQ(Import(), kSuccess);
-  EXPECT_EQ(Description().codecType, 'jpeg');
+  EXPECT_EQ(Description().codecType, 'raw ');
   EXPECT_EQ(outcome_.addedDuration, 300);
 
   // The picture has gone with its file.

@@ -59,11 +59,10 @@ std::string CodecDialogs::VideoSummary() const {
 
 std::string CodecDialogs::SoundSummary() const { return SummaryOf(OpenSound(*this).Get()); }
 
-bool CodecDialogs::CanTranscode() const {
+FourCC CodecDialogs::VideoCodec() const {
   settings::SptlRecord spatial{};
   CallStdCompressionGetInfo(OpenVideo(VideoSettingsKind(), settings).Get(), 'sptl', &spatial);
-  const ComponentSpec transcoders{'imtc', 0, spatial.codecType, 0, 0};
-  return spatial.codecType != 0 && HostComponentNextMatch(0, &transcoders) != 0;
+  return spatial.codecType;
 }
 
 void CodecDialogs::AskForVideo() {

@@ -12,8 +12,7 @@ struct CodecDialogs {
   // Empty without the component.
   std::string VideoSummary() const;
   std::string SoundSummary() const;
-  // Whether the host can turn frames of some other codec into those of the chosen one.
-  bool CanTranscode() const;
+  FourCC VideoCodec() const;  // 0 likewise
 
   void AskForVideo();
   void AskForSize();

@@ -4,6 +4,7 @@
 #include "dialogs/resource_texts.h"
 #include "dialogs/test_picture.h"
 #include "export/atom_children.h"
+#include "export/movie/dialog/texts.h"
 #include "export/video/frame_filter.h"
 #include "host/atom_containers.h"
 #include "host/events.h"
@@ -12,8 +13,6 @@
 
 namespace exporting {
 namespace {
-
-constexpr i16 kTexts = -19177, kTitleText = 1, kSummaryLabel = 2;
 
 // Null when the host cannot make it.
 AtomContainer EffectList(MovieExporter& exporter) {
@@ -41,7 +40,7 @@ Status RunEffectsDialog(AtomContainer list, PictureHandle picture, AtomContainer
   if (const Status status = HostPreviewCreate(list, main, kFlags, dialog.Out())) return status;
   EffectsPicture shown{kSourcePicture, picture};
   u8 title[kTextFieldSize];
-  StoreText(ResourceText(kTexts, kTitleText), title);
+  StoreText(ResourceText(kTexts, kFilterTitle), title);
   if (picture) HostPreviewControl(dialog.Get(), kEffectsSetPicture, &shown);
   HostPreviewControl(dialog.Get(), kEffectsSetTitle, title);
   if (hasSecondary)
@@ -78,7 +77,7 @@ std::string DescribeFilter(MovieExporter& exporter, const ExportSettings& settin
   OwnedHandle text;
   if (HostPreviewControl(nullptr, kEffectsSetDescribed, described.Get()) == kSuccess)
     HostPreviewControl(nullptr, kEffectsGetText, text.Out());
-  std::string line = ResourceText(kTexts, kSummaryLabel);
+  std::string line = ResourceText(kTexts, kFilterLabel);
   const std::span<const u8> characters = HandleBytes(text.Get());
   return line.append(characters.begin(), characters.end());
 }

@@ -2,14 +2,17 @@
 
 #include "dialogs/dialog_items.h"
 #include "dialogs/dialog_runner.h"
+#include "dialogs/resource_texts.h"
 #include "export/movie/dialog/codec_dialogs.h"
 #include "export/movie/dialog/filter_dialog.h"
 #include "export/movie/dialog/movie_choices.h"
+#include "export/movie/dialog/texts.h"
 #include "export/movie/hint_exporter.h"
 #include "export/movie/settings_bridge.h"
 #include "export/track_search.h"
 #include "export/video/frame_filter.h"
 #include "host/handle_bytes.h"
+#include "settings/image_compressors.h"
 
 namespace exporting {
 namespace {
@@ -29,6 +32,11 @@ ExportSettings CopyOf(const ExportSettings& settings) {
       .fastStart = settings.fastStart,
       .saveStyle = settings.saveStyle,
       .hints = CopyOfHandle(settings.hints.Get())};
+}
+
+bool HasTranscoderTo(FourCC codec) {
+  const ComponentSpec transcoders{'imtc', 0, codec, 0, 0};
+  return codec != 0 && HostComponentNextMatch(0, &transcoders) != 0;
 }
 
 void AskForHints(Component hintExporter, OwnedHandle& hints) {
@@ -91,8 +99,12 @@ Status DialogRun::FitToMovieAndHost() {
 }
 
 void DialogRun::DescribeVideo() {
-  choices_.groups.video.summary = codecs_.VideoSummary() + DescribeFilter(exporter_, settings_);
-  choices_.canTranscode = codecs_.CanTranscode();
+  const FourCC codec = codecs_.VideoCodec();
+  std::string summary = codecs_.VideoSummary() + DescribeFilter(exporter_, settings_);
+  if (!FindImageCompressor(codec, 0))
+    summary = ResourceText(kTexts, kNoCompressor) + '\r' + summary;
+  choices_.groups.video.summary = summary;
+  choices_.canTranscode = HasTranscoderTo(codec);
 }
 
 Reaction DialogRun::HandleHit(const Hit& hit) {

@@ -3,6 +3,7 @@
 #include "export/movie/hint_exporter_testing.h"
 #include "formats/import_testing.h"
 #include "settings/atom_group.h"
+#include "support/code_text.h"
 #include "support/program_testing.h"
 
 namespace {
@@ -12,6 +13,13 @@ class MovieDialog : public ExportDialogTest {
   std::string Told(const std::string& tags) {
     EXPECT_EQ(Export(movie_.get()), kSuccess);
     return RunCommand("exiftool -a -n -s3 " + tags + " " + Quote(file_)).output;
+  }
+
+  std::pair<int, int> ExportedSize() {
+    EXPECT_EQ(Export(movie_.get()), kSuccess);
+    Rect box{};
+    HostMovieGetBox(OpenMovieFile(file_).get(), &box);
+    return {box.right, box.bottom};
   }
 
   static void ExpectInPane(i16 pane, const std::string& part, bool isThere = true) {
@@ -58,16 +66,57 @@ TEST_F(MovieDialog, TheChoicesReachTheFile) {
   }
 }
 
+TEST_F(MovieDialog, EveryCompressorOnOfferCanExportOnBothRoads) {
+  ExpectInPane(9, "not installed");
+  Do("3");
+  std::vector<std::string> names;
+  Look([&](Dialog dialog) { names = GetPopupEntries(dialog, 9); });
+  Confirm("2");
+  std::erase(names, kMenuSeparator);
+  ASSERT_GT(names.size(), 10u);
+  for (const std::string& name : names)
+    for (const Bool8 bySequence : {0, 1}) {
+      exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+      Set('vseq', bySequence);
+      Do("3 9=\"" + name + "\" 1");
+      ExpectInPane(9, "not installed", false);
+      Confirm("8");
+      EXPECT_EQ(Export(movie_.get(), nullptr, 0, 24), kSuccess) << name;
+    }
+}
+
+TEST_F(MovieDialog, TheMovieGetsTheSizeThatIsChosen) {
+  for (const FourCC type : {'spit', 'spt1'}) {
+    exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+    SetAtom('isiz', 'pwdt', {0, 0, 1, 0});
+    SetAtom('isiz', 'phgt', {0, 0, 1, 0});
+    Confirm("3 9=JPEG 1 5 4=Custom 5=200 6=48 7 8=#3 1");
+    EXPECT_EQ(ExportedSize(), std::pair(64, 48)) << CodeText(type);
+  }
+}
+
+TEST_F(MovieDialog, DeinterlacingReachesTheDecoder) {
+  movie_ = NewTestMovie();
+  Bytes stripes;
+  for (int row = 0; row < 8; ++row) stripes.insert(stripes.end(), 3 * 8, row % 2 ? 255 : 0);
+  AddTrackOf(movie_.get(), 'vide', 600, TestImageDescription('raw ', 8, 8, 24), {{stripes, 60}});
+  Confirm(R"(3 "9=Block Video" 1)");
+  ASSERT_EQ(Export(movie_.get()), kSuccess);
+  movie_ = SaveMovie(OpenMovieFile(file_).get(), folder_ / "striped.mov");
+  for (const auto& [steps, level] : {std::pair("3 9=Uncompressed 1", 0), {"5 9 1", 128}}) {
+    Confirm(steps);
+    ASSERT_EQ(Export(movie_.get()), kSuccess);
+    EXPECT_NEAR(PixelsShownAt(OpenMovieFile(file_).get(), 0).at(3 * 8 * 4), level, 8);
+  }
+}
+
 TEST_F(MovieDialog, TheSizeFollowsTheCompressorThatIsChosenLast) {
   Do(R"(3 "9=DV - PAL" 1 5)");
   ExpectItems({{5, R"(field "720" dimmed)"},
                {11, R"(text "PAL 4:3, shown as 768 x 576")"},
                {12, "hidden"}});
   Confirm("7 1 3 9=JPEG 1");
-  ASSERT_EQ(Export(movie_.get()), kSuccess);
-  Rect box{};
-  HostMovieGetBox(OpenMovieFile(file_).get(), &box);
-  EXPECT_EQ(box.right, 32);
+  EXPECT_EQ(ExportedSize(), std::pair(32, 24));
 }
 
 TEST_F(MovieDialog, ACustomSizeTakesOnlyNumbersThatTheExporterCanHold) {
@@ -176,15 +225,19 @@ TEST_F(MovieDialog, HintsNeedTheirExporter) {
 
 TEST_F(MovieDialog, AudioSettingsFollowTheMovie) {
   SwitchOn('hrau');
-  ExpectInPane(10, "16");
+  ExpectInPane(10, "16.000 kHz");
 #ifdef _WIN32
   Do("6 1006=22.05 Return");
   ExpectInPane(10, "22.05");
+  const i32 rate = 22050;
 #else
-  Do("6");
+  Do("6");  // their dialog exists on Windows alone
+  const i32 rate = 16000;
 #endif
   Confirm("7");
   ASSERT_EQ(Export(movie_.get()), kSuccess);
+  const OwnedMovie written = OpenMovieFile(file_);
+  EXPECT_EQ(HostMediaGetTimeScale(HostTrackMedia(HostMovieGetTrackAt(written.get(), 1))), rate);
 }
 
 }  // namespace

@@ -17,6 +17,8 @@ FrameShape ShapeOf(const VideoGeometry::Frame& frame) {
 }
 
 void Store(const SizeSettings& settings, VideoGeometry& geometry) {
+  // No item shows a size of the track, which would overrule the one that the user has chosen.
+  if (settings.shape != ShapeOf(geometry.chosen)) geometry.chosen.track = {};
   const auto& [size, aspect, aperture] = settings.shape;
   geometry.chosen.size = {static_cast<Fixed>(size.width << 16),
                           static_cast<Fixed>(size.height << 16)};
