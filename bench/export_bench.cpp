@@ -5,6 +5,7 @@
 #include "export/export_testing.h"
 #include "host/images.h"
 #include "host/offscreens.h"
+#include "host/owned_offscreen.h"
 
 // What the movie exporter adds to the work that has to be done anyway: compressing and copying a
 // frame, or reading and writing its bytes. Items are frames.
@@ -50,7 +51,7 @@ void ExportJpegYardstick(benchmark::State& state) {
   Frames frames(1);
   std::vector<u8> copy(frames.argb.size()), stream(frames.argb.size());
   const Rect bounds{0, 0, kHeight, kWidth};
-  Owned<Offscreen, HostOffscreenRelease> world;
+  OwnedOffscreen world;
   HostOffscreenNewFromPixels(world.Out(), 32, &bounds, nullptr, nullptr, 0, copy.data(),
                              4 * kWidth);
   for (auto _ : state) {

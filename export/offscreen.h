@@ -4,8 +4,6 @@
 
 namespace exporting {
 
-using ::OwnedOffscreen;
-
 // An offscreen whose pixels stay in place. One whose format is a depth, or 'BGRA', is erased.
 Status NewErasedOffscreen(FourCC pixelFormat, const Rect& bounds, OwnedOffscreen& world);
 

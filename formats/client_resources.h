@@ -26,6 +26,7 @@ class ClientResources {
     const Status status = HostAliasFromSpec(file, alias.Out());
     return status ? status : Open(alias.Get(), kRead);
   }
+  ResFile File() const { return file_; }
 
  private:
   static constexpr ResFile kNotOpen = -1;

@@ -29,7 +29,7 @@ class DecodedPicture {
 
  private:
   OwnedHandle description_;
-  exporting::OwnedOffscreen world_;
+  OwnedOffscreen world_;
   Owned<ImageSequence, HostSequenceEnd> decoder_;
 };
 

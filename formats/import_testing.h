@@ -17,7 +17,7 @@ inline std::vector<u8> PixelsShownAt(Movie movie, i32 time) {
   Rect box{};
   HostMovieGetBox(movie, &box);
   std::vector<u8> pixels(std::size_t{3} * box.right * box.bottom);
-  exporting::OwnedOffscreen world;
+  OwnedOffscreen world;
   HostOffscreenNewFromPixels(world.Out(), 24, &box, nullptr, nullptr, 0, pixels.data(),
                              3 * box.right);
   const Owned<PictureHandle, HostPictureRelease> picture(HostMoviePictureAt(movie, time));

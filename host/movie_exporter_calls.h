@@ -135,7 +135,9 @@ COMPONENT_CALL(1, CallGraphicsExporterDoExport, ComponentResult(Instance callee,
 // The file-name extension, such as 'png '; an error = none.
 COMPONENT_CALL(8, CallGraphicsExporterGetExtension,
                ComponentResult(Instance exporter, FourCC* extension));
-// Runs the settings dialog; 0 = accepted. Both are 0.
+// Runs the settings dialog; 0 = accepted. Both are 0. Not every format has one: ask for the
+// selector.
+constexpr i16 kGraphicsSettingsSelector = 11;
 COMPONENT_CALL(11, CallGraphicsExporterRequestSettings,
                ComponentResult(Instance exporter, DialogFilterProc filter, void* refCon));
 // Takes settings from a container, which may hold others too and stays the caller's.

@@ -44,9 +44,7 @@ bool SharesItsType(Component codec, FourCC codecType) {
 
 std::string NameIn(std::span<const u8> field) {
   constexpr std::size_t kLongest = sizeof CodecTraits::name - 1;
-  if (field.empty()) return {};
-  const auto name = field.subspan(1, std::min({std::size_t{field[0]}, field.size() - 1, kLongest}));
-  return {name.begin(), name.end()};
+  return std::string(TextInField(field).substr(0, kLongest));
 }
 
 u32 OptionsOf(Component codec) {

@@ -2,15 +2,15 @@
 #include <string>
 
 #include "host/component_calls.h"
+#include "host/handle_bytes.h"
 #include "host/length_prefixed.h"
-#include "host/memory.h"
 #include "support/code_text.h"
 #include "tool/commands.h"
 #include "tool/registered.h"
 
 namespace {
 
-std::string NameText(Handle name) { return std::string(TextOf(static_cast<PString>(*name))); }
+std::string NameText(Handle name) { return std::string(TextInField(HandleBytes(name))); }
 
 }  // namespace
 

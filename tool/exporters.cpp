@@ -39,8 +39,8 @@ Status ChooseImages(Instance exporter, Instance images) {
   HostAtomRemove(atoms.Get(), old);
   if (const Status status = HostAtomAddChild(atoms.Get(), 0, 'ftyp', 1, 0, sizeof format, format))
     return status;
-  constexpr i16 kRequestSettings = 11;  // one without a dialog has nothing to choose
-  if (CallComponentCanDo(images, kRequestSettings) == 1 &&
+  // One without a dialog has nothing to choose.
+  if (CallComponentCanDo(images, kGraphicsSettingsSelector) == 1 &&
       CallGraphicsExporterGetSettings(images, ofImages.Out()) == kSuccess)
     if (const Atom group = HostAtomNthChildOfType(ofImages.Get(), 0, 'vide', 1)) {
       Atom copy = 0;

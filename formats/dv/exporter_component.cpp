@@ -5,6 +5,7 @@
 #include "formats/root_atoms.h"
 #include "host/preferences.h"
 #include "runtime/dispatch.h"
+#include "settings/image_compressors.h"
 #include "support/exported.h"
 
 // SpitDVC: writes a movie as a DV stream.
@@ -50,7 +51,7 @@ ComponentResult AddSource(StreamExporter* exporter, FourCC kind, i32 timeScale, 
 
 ComponentResult ValidateMovie(Exporter* exporter, Movie movie, Track track, Bool8* valid) {
   const ComponentResult result = ValidatePictures(exporter, movie, track, valid);
-  if (result == kSuccess && !HasCompressor('dvc ')) *valid = 0;
+  if (result == kSuccess && !FindImageCompressor('dvc ', 0)) *valid = 0;
   return result;
 }
 

@@ -1,11 +1,11 @@
 #include "formats/dv/properties_export.h"
 
-#include "export/apertures.h"
+#include "export/movie/settings_bridge.h"
 #include "formats/dv/picture_export.h"
 #include "formats/exporter_properties.h"
 #include "host/handle_bytes.h"
-#include "host/rectangles.h"
 #include "host/settings_calls.h"
+#include "settings/image_compressors.h"
 #include "settings/records.h"
 
 namespace dv {
@@ -86,16 +86,7 @@ ComponentResult GetOutputSize(const StreamExporter& exporter, FourCC id, void* v
   if (!video) return kBadParameter;
   if (const auto result = ChooseCompressor(video.Get(), exporter.settings.Stream())) return result;
 
-  const auto set = [&](FourCC property, u32 number) {
-    CallComponentSetProperty(video.Get(), 'scdv', property, sizeof number, &number);
-  };
-  Rect box{};
-  HostMovieGetBox(exporter.sizeMovie, &box);
-  if (const FourCC mode =
-          exporting::DefaultScalingFor(exporting::ApertureModeOf(exporter.sizeMovie)))
-    set('dscm', mode);
-  set('swdt', WidthOf(box));
-  set('shgt', HeightOf(box));
+  exporting::GiveSourceGeometry(video.Get(), exporter.sizeMovie, nullptr);
   return CallComponentGetProperty(video.Get(), 'scdv', id, sizeof(i32), value, nullptr);
 }
 
@@ -210,9 +201,6 @@ bool WantsSequences(const StreamExporter& exporter) {
          on;
 }
 
-bool HasCompressor(FourCC codecType, FourCC manufacturer) {
-  const ComponentSpec compressors{'imco', codecType, manufacturer, 0, 0};
-  return HostComponentNextMatch(0, &compressors) != 0;
-}
+bool CanMakeProfessional50() { return FindImageCompressor('dv5n', 'brnl') != 0; }
 
 }  // namespace dv

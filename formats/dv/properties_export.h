@@ -15,7 +15,6 @@ ComponentResult SetExportProperty(StreamExporter* exporter, FourCC propertyClass
 // The child's switch 'vseq'; off when it does not answer.
 bool WantsSequences(const StreamExporter& exporter);
 
-bool HasCompressor(FourCC codecType, FourCC manufacturer = 0);
-inline bool CanMakeProfessional50() { return HasCompressor('dv5n', 'brnl'); }
+bool CanMakeProfessional50();
 
 }  // namespace dv

@@ -146,7 +146,7 @@ class IndexedPicture {
 
  private:
   const ColourTable table_;
-  exporting::OwnedOffscreen world_;
+  OwnedOffscreen world_;
 };
 
 // ---- The file ----

@@ -50,9 +50,8 @@ std::vector<Format> FormatsByName() {
     ComponentSpec spec{};
     if (HostComponentGetDescription(next, &spec, name.Get()) == kOutOfMemory)
       throw std::bad_alloc();
-    const std::span<const u8> text = HandleBytes(name.Get());
-    Format& format = formats.emplace_back(Format{spec.subtype, {}});
-    std::copy_n(text.begin(), std::min(text.size(), kTextFieldSize), format.name);
+    StoreText(TextInField(HandleBytes(name.Get())),
+              formats.emplace_back(Format{spec.subtype, {}}).name);
   }
   std::ranges::stable_sort(formats, [](const Format& a, const Format& b) {
     return HostTextOrder(a.name, b.name, 0, 0) < 0;
@@ -62,7 +61,6 @@ std::vector<Format> FormatsByName() {
 
 // Settings that were made for another format are dropped.
 Status ChooseFormat(Choices& choices, int entry) {
-  constexpr i16 kRequestSettings = 11;
   Settings& settings = choices.settings;
   if (entry != choices.FormatEntry() && entry >= 1 && entry <= std::ssize(choices.formats)) {
     settings.format = choices.formats[entry - 1].subtype;
@@ -70,7 +68,7 @@ Status ChooseFormat(Choices& choices, int entry) {
   }
   OwnedInstance images;
   if (const Status status = OpenGraphicsExporter(settings.format, nullptr, images)) return status;
-  choices.formatHasOptions = CallComponentCanDo(images.Get(), kRequestSettings) == 1;
+  choices.formatHasOptions = CallComponentCanDo(images.Get(), kGraphicsSettingsSelector) == 1;
   return kSuccess;
 }
 

@@ -151,7 +151,7 @@ class Compositor {
   const Choices& choices_;
   const Instance compression_;
   const Rect stage_;
-  exporting::OwnedOffscreen world_;
+  OwnedOffscreen world_;
   Rect bounds_{};
   ImageDescHandle description_ = nullptr;  // the sequence's
 };

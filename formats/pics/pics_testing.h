@@ -10,7 +10,7 @@
 inline OwnedHandle NewGrayPicture(const Rect& frame, u8 level, u32 depth = 32) {
   const Rect one = RectOfSize(1, 1);
   u8 pixel[4] = {255, level, level, level};
-  exporting::OwnedOffscreen world;
+  OwnedOffscreen world;
   HostOffscreenNewFromPixels(world.Out(), depth, &one, nullptr, nullptr, 0, pixel, sizeof pixel);
   const DrawingIn drawing(world.Get());
   OwnedHandle picture(HostPictureRecordBegin(&frame));

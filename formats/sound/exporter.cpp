@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "formats/client_resources.h"
 #include "host/handle_bytes.h"
 #include "host/length_prefixed.h"
 #include "host/resources.h"
-#include "support/scope_exit.h"
 
 namespace soundfile {
 namespace {
@@ -27,13 +27,12 @@ const FileNames* NamesOf(FourCC fileType) {
 }
 
 Status WriteResourceFile(Handle alias, const SoundProducer& produce) {
-  constexpr i8 kReadAndWrite = 3;
   constexpr i16 kResourceId = 128;
-  const ScopeExit restore([before = HostCurrentResourceFile()] { HostUseResourceFile(before); });
   OwnedHandle resource = NewHandle({});
-  ResFile file = -1;
-  if (const Status status = HostMovieFileOpen(alias, kReadAndWrite, &file, 0)) return status;
-  const ScopeExit close([file] { HostMovieFileClose(file); });
+  formats::ClientResources resources;
+  if (const Status status = resources.Open(alias, formats::ClientResources::kReadAndWrite))
+    return status;
+  const ResFile file = resources.File();
 
   SoundOutput output(resource.Get());
   if (const Status status = produce(output)) return status;

@@ -37,8 +37,8 @@ Status NameCoding(FileSound& facts) {
     if (!codec) continue;
     const OwnedHandle name = NewHandle({});
     if (const Status status = HostComponentGetDescription(codec, &spec, name.Get())) return status;
-    const std::span<const u8> text = HandleBytes(name.Get());
-    if (!text.empty() && text[0] < text.size()) facts.codingName = TextOf(text.data());
+    if (const auto text = HandleBytes(name.Get()); !text.empty())
+      facts.codingName = TextInField(text);
     break;
   }
   return kSuccess;

@@ -4,6 +4,7 @@
 #include "host/offscreens.h"
 #include "host/owned_instance.h"
 #include "host/owned_keelwork.h"
+#include "host/owned_offscreen.h"
 #include "standin/host_testing.h"
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
@@ -57,7 +58,7 @@ class TimecodeTest : public HostTest {
   std::vector<u8> PictureAt(i32 time) const {
     constexpr Rect bounds{0, 0, 30, 120};
     std::vector<u8> pixels(4 * 120 * 30, 7);
-    Owned<Offscreen, HostOffscreenRelease> world;
+    OwnedOffscreen world;
     HostOffscreenNewFromPixels(world.Out(), 32, &bounds, nullptr, nullptr, 0, pixels.data(),
                                4 * 120);
     HostMovieSetDrawTarget(movie_.get(), world.Get(), nullptr);

@@ -1,5 +1,6 @@
 #include "host/handle_bytes.h"
 #include "host/offscreens.h"
+#include "host/owned_offscreen.h"
 #include "host/video_output.h"
 #include "host/video_output_calls.h"
 #include "media/video_output/display_modes.h"
@@ -25,7 +26,7 @@ struct Output {
   u32 mode = 0;
 
   bool begun = false, attached = false;
-  Owned<Offscreen, HostOffscreenRelease> world;
+  OwnedOffscreen world;
   Port echoPort = nullptr;
   bool echoPortWasChosen = false;
 };
@@ -152,7 +153,7 @@ Status MakeWorld(Output& output) {
     return status;
   if (const Status status = ReadMode(output.modes.Get(), output.mode, mode)) return status;
 
-  Owned<Offscreen, HostOffscreenRelease> world;
+  OwnedOffscreen world;
   if (const Status status = HostOffscreenNewFromPixels(world.Out(), mode.pixelFormat, &mode.bounds,
                                                        colours.Get(), nullptr, 0, pixels, rowBytes))
     return status;

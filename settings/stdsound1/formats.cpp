@@ -2,6 +2,7 @@
 
 #include "host/components.h"
 #include "host/handle_bytes.h"
+#include "host/length_prefixed.h"
 #include "settings/atom_group.h"
 #include "settings/sound_formats.h"
 #include "settings/stdsound1/instance.h"
@@ -65,9 +66,8 @@ std::string FormatName(FourCC format) {
   const OwnedHandle name = NewHandle({});
   ComponentSpec spec;
   HostComponentGetDescription(codec, &spec, name.Get());
-  ByteReader reader(HandleBytes(name.Get()));
-  const std::span<const u8> letters = reader.Take(reader.Big<u8>());
-  return letters.empty() ? CodeText(format) : std::string(letters.begin(), letters.end());
+  const std::string_view text = TextInField(HandleBytes(name.Get()));
+  return text.empty() ? CodeText(format) : std::string(text);
 }
 
 std::vector<FourCC> OfferedFormats(const Sound& sound) {

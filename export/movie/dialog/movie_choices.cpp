@@ -28,8 +28,6 @@ ItemStates MovieChoices::Show() const {
 
 void MovieChoices::Apply(const Hit& hit) {
   groups.Apply(hit);
-  settings.exportsVideo = groups.video.isOn;
-  settings.exportsSound = groups.sound.isOn;
   if (hit.item == kTranscodeBox) settings.mayCopyVideo = hit.value != 0;
   if (hit.item == kFastStartBox) settings.fastStart = hit.value;
   if (hit.item == kStylePopup) settings.saveStyle = static_cast<SaveStyle>(hit.value);

@@ -30,7 +30,7 @@ struct MovieChoices {
   ItemStates Show() const;
   void Apply(const Hit& hit);
 
-  ExportSettings settings;
+  ExportSettings settings;  // but for which kinds are exported, which the groups say
   MediaGroups groups;
   bool canTranscode = false;
 };

@@ -120,8 +120,10 @@ Reaction DialogRun::HandleHit(const Hit& hit) {
   return {};
 }
 
-// Secondary settings without their effect would be read back from the atoms as the effect.
 void DialogRun::HandOver() {
+  settings_.exportsVideo = choices_.groups.video.isOn;
+  settings_.exportsSound = choices_.groups.sound.isOn;
+  // Secondary settings without their effect would be read back from the atoms as the effect.
   if (EffectTypeOf(settings_.effects[0].Get()) == 0)
     for (OwnedHandle& effect : settings_.effects) effect.Reset();
   exporter_.settings = std::move(settings_);
