@@ -25,6 +25,10 @@ Status SoundConversion::Open(SoundDescHandle input, SoundBufferRecord output,
 }
 
 Status SoundConversion::Convert(std::span<const u8> input, std::vector<u8>& output) {
+  if (!begun_.empty()) {
+    begun_.insert(begun_.end(), input.begin(), input.end());
+    input = begun_;
+  }
   while (const u32 packets =
              std::min(static_cast<u32>(input.size() / packetBytes_), stepPackets_)) {
     u32 frames = 0, bytes = 0;
@@ -34,11 +38,15 @@ Status SoundConversion::Convert(std::span<const u8> input, std::vector<u8>& outp
     output.insert(output.end(), step_.begin(), step_.begin() + bytes);
     input = input.subspan(packets * packetBytes_);
   }
+  begun_ = std::vector<u8>(input.begin(), input.end());
   return kSuccess;
 }
 
 Status SoundConversion::Finish(std::vector<u8>& output) {
   if (!converter_) return kSuccess;
+  if (!begun_.empty())
+    if (const Status status = Convert(std::vector<u8>(packetBytes_ - begun_.size()), output))
+      return status;
   u32 frames = 0, bytes = 0;
   const Status status = HostSoundConversionFinish(converter_.Get(), step_.data(), &frames, &bytes);
   converter_.Reset();
