@@ -18,6 +18,8 @@ struct MovieRange {
   Movie movie;
   Track track;  // 0 for all that are heard
   i32 start, duration;
+
+  i64 End() const { return i64{start} + duration; }
 };
 
 // An exporter's own record derives from this, and from nothing else. It has a member

@@ -21,35 +21,28 @@ Status MovieExport::Examine(const MovieRange& range, Source& source) {
   return start < 0 || duration < 0 || (track && start >= source.soundEnd) ? kBadTime : kSuccess;
 }
 
-Status MovieExport::Write(const MovieRange& range, OutputChoice& choice,
-                          const exporting::ExportRecords& records,
-                          exporting::ProgressClient progress, SoundOutput& output) {
+Status MovieExport::Write(const Exporter& exporter, const MovieRange& range, OutputChoice& choice,
+                          const exporting::ExportRecords& records, SoundOutput& output) {
   std::unique_ptr<Run> run = std::move(run_);  // a failure ends it
   Source source;
   if (const Status status = Examine(range, source)) return status;
 
-  if (!run || run->source != source || !run->GoesOnAt(range.start, output.IsResource())) {
+  if (!run || run->source != source || !run->last.IsFollowedBy(range)) {
+    const bool mayBeRounded = range.start == 0 || (run && run->last.mayBeRounded);
     exporting::StreamSound sound;
     OwnedKW<KWObject> codecSettings;
     if (const Status status = choice.ForMovie(range.movie, range.track, sound)) return status;
     if (const Status status = choice.GetCodecSettings(codecSettings)) return status;
     run = std::make_unique<Run>(source);
+    run->last.mayBeRounded = mayBeRounded;
     if (const Status status = run->stream.Open(range, sound, codecSettings.get(), records))
       return status;
-    run->framesLeft = std::max(run->FramesIn(source.soundEnd) - run->FramesIn(range.start),
-                               run->stream.FramesWithRecords());
+    run->endFrame = std::max(run->FramesIn(source.soundEnd),
+                             run->FramesIn(range.start) + run->stream.FramesWithRecords());
   }
-  if (const Status status = run->WritePiece(range, progress, output)) return status;
-  if (run->askedEnd < source.soundEnd) run_ = std::move(run);
+  if (const Status status = run->WritePiece(range, exporter.progress, output)) return status;
+  if (exporter.fileType == kResource && range.End() < source.soundEnd) run_ = std::move(run);
   return kSuccess;
-}
-
-// Whoever fetches sound in pieces counts in movie time, in which their ends are rounded.
-bool MovieExport::Run::GoesOnAt(i32 start, bool inPieces) const {
-  constexpr i64 kTolerance = 5;
-  if (!inPieces) return start == askedEnd && start == writtenEnd;
-  return std::min(std::abs(start - askedEnd), std::abs(start - writtenEnd)) <= kTolerance &&
-         start != 0;
 }
 
 i64 MovieExport::Run::FramesIn(i64 time) const {
@@ -61,10 +54,9 @@ Status MovieExport::Run::WritePiece(const MovieRange& range, exporting::Progress
                                     SoundOutput& output) {
   constexpr u32 kBytesAtOnce = 16384;
   const StreamFormatRecord& format = stream.Output().format;
-  askedEnd = i64{range.start} + range.duration;
+  const bool isLast = range.End() >= source.soundEnd;
   const i64 first = FramesIn(range.start);
-  const i64 frames =
-      askedEnd >= source.soundEnd ? framesLeft : std::min(framesLeft, FramesIn(askedEnd) - first);
+  const i64 frames = std::max<i64>((isLast ? endFrame : FramesIn(range.End())) - first, 0);
   i64 packetsLeft = (frames + format.framesPerPacket - 1) / format.framesPerPacket;
 
   if (const Status status = output.Begin(stream.Output())) return status;
@@ -73,6 +65,8 @@ Status MovieExport::Run::WritePiece(const MovieRange& range, exporting::Progress
   const formats::WriteProgress progress(client, first + frames, range.movie);
   const u32 packetsAtOnce =
       format.bytesPerPacket ? std::max(kBytesAtOnce / format.bytesPerPacket, 1u) : 1;
+  // Movie time is too coarse for the end of the sound, which only the stream knows.
+  if (isLast && packetsLeft > 0) packetsLeft = INT64_MAX;
   i64 written = 0;
   while (packetsLeft > 0) {
     exporting::AudioChain::Packets packets;
@@ -85,8 +79,7 @@ Status MovieExport::Run::WritePiece(const MovieRange& range, exporting::Progress
     written += i64{packets.count} * format.framesPerPacket;
     if (const Status status = progress.Report(first + written)) return status;
   }
-  framesLeft = std::max<i64>(framesLeft - written, 0);
-  writtenEnd = range.start + std::llround(written * (source.timeScale / format.sampleRate));
+  last.Become(range, std::llround(written * (source.timeScale / format.sampleRate)));
   return output.Finish();
 }
 

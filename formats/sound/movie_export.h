@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "formats/sound/last_piece.h"
 #include "formats/sound/movie_stream.h"
 #include "formats/sound/output_choice.h"
 
@@ -9,14 +10,12 @@ namespace soundfile {
 
 constexpr Status kRangeTooLong = -1309;  // its sound would not fit sizes of 32 bits
 
-// Writes ranges of a movie's sound. The stream stays open for a range that begins where the last
-// one ended, so that pieces join without a seam, also in the middle of a codec's state.
+// Writes ranges of a movie's sound. The stream stays open from piece to piece.
 class MovieExport {
  public:
   // Throws std::bad_alloc.
-  Status Write(const MovieRange& range, OutputChoice& choice,
-               const exporting::ExportRecords& records, exporting::ProgressClient progress,
-               SoundOutput& output);
+  Status Write(const Exporter& exporter, const MovieRange& range, OutputChoice& choice,
+               const exporting::ExportRecords& records, SoundOutput& output);
 
   // After a change of the settings.
   void Forget() { run_.reset(); }
@@ -35,11 +34,9 @@ class MovieExport {
   struct Run {
     Source source;
     MovieStream stream = {};
-    i64 framesLeft = 0;  // up to the end of the sound
-    // The last piece ended at the first by the client's count, and at the second by its frames.
-    i64 askedEnd = 0, writtenEnd = 0;
+    i64 endFrame = 0;  // of the sound, as far as movie time and the records tell
+    LastPiece last = {};
 
-    bool GoesOnAt(i32 start, bool inPieces) const;
     i64 FramesIn(i64 time) const;
     Status WritePiece(const MovieRange& range, exporting::ProgressClient progress,
                       SoundOutput& output);

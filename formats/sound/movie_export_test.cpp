@@ -17,6 +17,14 @@ class SoundOfMovie : public SoundExportTest {
     return movie;
   }
 
+  std::vector<u8> SamplesInResourceFile() const {
+    ResFile file = -1;
+    EXPECT_EQ(HostMovieFileOpen(alias_.Get(), 1, &file, 0), kSuccess);
+    std::vector<u8> samples = SamplesInResource(HostResourceGetFromCurrentFile('snd ', 128));
+    HostMovieFileClose(file);
+    return samples;
+  }
+
   const std::vector<i16> sound_ = TestTone(8000, 2, 8000, 97);
 };
 
@@ -76,6 +84,25 @@ TEST_F(SoundOfMovie, MixesTracksAndEndsWithTheLastOfThem) {
   EXPECT_EQ(ExportPiece(movie.get()), LittleEndianBytes(mix));
 }
 
+// Movie time is too coarse for the end of such sound.
+TEST_F(SoundOfMovie, EndsWithItsLastSample) {
+  const std::vector<i16> sound = TestTone(44173, 1);
+  const OwnedMovie movie = MovieOf(sound, 1, 44100);
+  AddPictureTrack(movie.get(), {.count = 50});
+  const i32 end = HostTrackGetDuration(HostMovieGetTrackAt(movie.get(), 1));
+  for (const FourCC exporter : {'spit', 'spt1'}) {
+    SCOPED_TRACE(CodeText(exporter));
+    Open('WAVE', exporter);
+    ASSERT_EQ(Export(movie.get(), nullptr, 0, end), kSuccess);
+    EXPECT_TRUE(audio::PartsOf(FileBytes()).data == LittleEndianBytes(sound));
+    Open('snd ', exporter);
+    std::vector<u8> joined;
+    for (i32 start = 0; start < 2 * end; start += end / 2)
+      std::ranges::copy(ExportPiece(movie.get(), start, end / 2), std::back_inserter(joined));
+    EXPECT_TRUE(joined == LittleEndianBytes(sound));
+  }
+}
+
 TEST_F(SoundOfMovie, OneChannelThatIsPannedBecomesTwo) {
   const OwnedMovie movie = MovieOf(std::vector<i16>(400, 1000), 1);
   StandInSetBalance(HostTrackMedia(HostMovieGetTrackAt(movie.get(), 1)), -128);
@@ -123,6 +150,23 @@ TEST_F(SoundOfMovie, APieceElsewhereOrOfAnotherMovieBeginsAfresh) {
   EXPECT_EQ(ExportPiece(movie.get(), 309, 150), framesFrom(4080));  // close enough to go on
 }
 
+TEST_F(SoundOfMovie, OtherRangesBeginWhereTheyAreAskedTo) {
+  const OwnedMovie movie = MovieOf(sound_, 1);
+  AddSoundTrack(movie.get(), std::vector<i16>(8000), 1, 8000);
+  const std::vector<u8> expected = LittleEndianBytes(std::span(sound_).subspan(2040, 2000));
+  for (const FourCC exporter : {'spit', 'spt1'}) {
+    SCOPED_TRACE(CodeText(exporter));
+    Open('snd ', exporter);
+    ExportPiece(movie.get(), 30, 120);
+    EXPECT_EQ(ExportPiece(movie.get(), 153, 150), expected) << "not from the beginning on";
+    Open('sfil', exporter);
+    ASSERT_EQ(Export(movie.get(), nullptr, 0, 150), kSuccess);
+    std::filesystem::remove(file_);
+    ASSERT_EQ(Export(movie.get(), nullptr, 153, 150), kSuccess);
+    EXPECT_EQ(SamplesInResourceFile(), expected) << "no piece";
+  }
+}
+
 TEST_F(SoundOfMovie, AResourceFileHoldsItUnderTheNameOfTheFile) {
   const OwnedMovie movie = MovieOf(sound_);
   Open('sfil');
@@ -131,12 +175,7 @@ TEST_F(SoundOfMovie, AResourceFileHoldsItUnderTheNameOfTheFile) {
   ASSERT_EQ(HostAliasResolve(alias_.Get(), &spec), kSuccess);
   ASSERT_EQ(CallMovieExporterToFile(Exporter(), &spec, movie.get(), nullptr, 0, 600), kSuccess);
   EXPECT_EQ(HostCurrentResourceFile(), before);
-
-  ResFile file = -1;
-  ASSERT_EQ(HostMovieFileOpen(alias_.Get(), 1, &file, 0), kSuccess);
-  EXPECT_EQ(SamplesInResource(HostResourceGetFromCurrentFile('snd ', 128)),
-            LittleEndianBytes(sound_));
-  HostMovieFileClose(file);
+  EXPECT_EQ(SamplesInResourceFile(), LittleEndianBytes(sound_));
   const std::vector<u8> bytes = FileBytes();
   EXPECT_FALSE(std::ranges::search(bytes, std::string_view("\3out")).empty());
 }

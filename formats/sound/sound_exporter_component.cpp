@@ -21,7 +21,7 @@ struct SoundExporter : Exporter {
   ~SoundExporter() { HostComponentCloseInstance(override); }
 
   Status ExportMovie(const MovieRange& range, SoundOutput& output) {
-    return movieExport.Write(range, choice, records, progress, output);
+    return movieExport.Write(*this, range, choice, records, output);
   }
 };
 

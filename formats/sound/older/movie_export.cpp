@@ -7,8 +7,6 @@
 namespace soundfile::older {
 namespace {
 
-i64 EndOf(const MovieRange& range) { return i64{range.start} + range.duration; }
-
 // Sound that cannot begin again at any time without being heard to.
 bool NeedsUnbrokenRun(const exporting::Tracks& tracks) {
   constexpr FourCC kMp3OfWaveFiles = 0x6D730055;
@@ -26,23 +24,22 @@ Status OpenMix(FourCC fileType, SoundDescHandle chosen, const exporting::Tracks&
   FitFormatToFile(fileType, sound);
   mix = std::make_unique<TrackMix>();
   return mix->Open(std::move(sound), tracks, range.start,
-                   fileType == kResource ? INT32_MAX : Saturate<i32>(EndOf(range)));
+                   fileType == kResource ? INT32_MAX : Saturate<i32>(range.End()));
 }
 
 // Answers in `duration` how much of the movie that was.
-Status WriteRange(TrackMix& mix, const MovieRange& range, exporting::ProgressClient client,
-                  SoundOutput& output, i64& duration) {
+Status WriteRange(TrackMix& mix, const MovieRange& range, i64 soundEnd,
+                  exporting::ProgressClient client, SoundOutput& output, i64& duration) {
   const i64 scale = i64{HostTimeScale(range.movie)} << 16, rate = mix.Sound().sampleRate;
-  const i64 movieEnd = HostMovieGetDuration(range.movie);
-  const i64 frames = MultiplyDivide(std::min(EndOf(range), movieEnd), rate, scale) -
+  const i64 frames = MultiplyDivide(std::min(range.End(), soundEnd), rate, scale) -
                      MultiplyDivide(range.start, rate, scale);
 
   if (const Status status = output.Begin(mix.Sound())) return status;
   const formats::WriteProgress progress(client, frames, range.movie);
   i64 written = 0;
-  // The sound of the last range may last a part of a unit longer than the movie.
+  // Movie time is too coarse for the end of the sound, which only the mix knows.
   if (const Status status =
-          mix.Write(EndOf(range) < movieEnd ? frames : INT64_MAX, progress, output, written))
+          mix.Write(range.End() < soundEnd ? frames : INT64_MAX, progress, output, written))
     return status;
   duration = MultiplyDivide(written, scale, rate);
   return output.Finish();
@@ -64,14 +61,6 @@ Status FindTracks(Movie movie, Track track, exporting::Tracks& tracks) {
   return kSuccess;
 }
 
-bool MovieExport::Paused::GoesOnWith(const MovieRange& range,
-                                     const exporting::Tracks& wanted) const {
-  constexpr i64 kMostRounding = 5;
-  if (!mix || tracks != wanted || range.start <= start) return false;
-  return range.start == end ||
-         (forgivesRounding && std::abs(range.start - reached) <= kMostRounding);
-}
-
 Status MovieExport::Write(const Exporter& exporter, SoundDescHandle chosen, const MovieRange& range,
                           SoundOutput& output) {
   Paused run = std::exchange(paused_, {});
@@ -84,21 +73,20 @@ Status MovieExport::Write(const Exporter& exporter, SoundDescHandle chosen, cons
     if (std::ranges::any_of(tracks, HasChangingVolume))
       HostMovieRestoreSetting3d(range.movie, time);
   });
-  if (!run.GoesOnWith(range, tracks)) {
-    run = {nullptr, tracks};
-    run.forgivesRounding = range.start == 0 && NeedsUnbrokenRun(tracks);
+  if (!run.mix || run.tracks != tracks || !run.last.IsFollowedBy(range)) {
+    const bool isOfPieces = range.start == 0 || run.last.mayBeRounded;
+    run = {nullptr, tracks, {.mayBeRounded = isOfPieces && NeedsUnbrokenRun(tracks)}};
     if (const Status status = OpenMix(exporter.fileType, chosen, tracks, range, run.mix))
       return status;
   }
-  i64 duration = 0;
-  if (const Status status = WriteRange(*run.mix, range, exporter.progress, output, duration))
+  i64 soundEnd = 0, duration = 0;
+  for (const Track track : tracks) soundEnd = std::max<i64>(soundEnd, HostTrackGetDuration(track));
+  if (const Status status =
+          WriteRange(*run.mix, range, soundEnd, exporter.progress, output, duration))
     return status;
 
-  run.start = range.start;
-  run.end = EndOf(range);
-  run.reached = run.start + duration;
-  if (exporter.fileType == kResource && run.end < HostMovieGetDuration(range.movie))
-    paused_ = std::move(run);
+  run.last.Become(range, duration);
+  if (exporter.fileType == kResource && range.End() < soundEnd) paused_ = std::move(run);
   return kSuccess;
 }
 

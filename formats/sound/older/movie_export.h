@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "formats/sound/last_piece.h"
 #include "formats/sound/older/track_mix.h"
 
 namespace soundfile::older {
@@ -10,8 +11,7 @@ namespace soundfile::older {
 // each is of a version that the mixer knows. Throws std::bad_alloc.
 Status FindTracks(Movie movie, Track track, exporting::Tracks& tracks);
 
-// A client may take a movie into handles piece by piece. The mix goes on for a piece that begins
-// where the last one ended, so that no sample is lost or repeated at the join.
+// Writes ranges of a movie's sound. The mix goes on from piece to piece.
 class MovieExport {
  public:
   // `chosen` may be null. Throws std::bad_alloc.
@@ -21,15 +21,10 @@ class MovieExport {
   void Forget() { paused_ = {}; }
 
  private:
-  // Times are those of the movie.
   struct Paused {
-    bool GoesOnWith(const MovieRange& range, const exporting::Tracks& wanted) const;
-
     std::unique_ptr<TrackMix> mix;
     exporting::Tracks tracks;
-    i64 start = 0, end = 0;  // of the last piece
-    i64 reached = 0;         // where its samples ended
-    bool forgivesRounding = false;
+    LastPiece last;
   };
 
   Paused paused_;
