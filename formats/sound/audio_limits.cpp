@@ -58,10 +58,13 @@ Status LimitToStereo(Instance settings, const std::vector<FourCC>& formats, PcmF
   return Set<u32>(settings, 'crl#', {kMono, kStereo});
 }
 
+// Float samples have neither size, so that integers are prescribed first.
 Status LimitToResource(Instance settings) {
+  if (const Status status =
+          LimitToStereo(settings, {'lpcm', 'ulaw', 'alaw', 'KOV3', 'KOV6', 'ima4'}, kBigIntegers))
+    return status;
   if (const Status status = Set<u32>(settings, 'crb#', {8, 16})) return status;
-  if (const Status status = Set<AudioRateRange>(settings, 'crr#', {{0, 65535}})) return status;
-  return LimitToStereo(settings, {'lpcm', 'ulaw', 'alaw', 'KOV3', 'KOV6', 'ima4'}, kBigIntegers);
+  return Set<AudioRateRange>(settings, 'crr#', {{0, 65535}});
 }
 
 }  // namespace

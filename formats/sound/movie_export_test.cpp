@@ -180,6 +180,16 @@ TEST_F(SoundOfMovie, AResourceFileHoldsItUnderTheNameOfTheFile) {
   EXPECT_FALSE(std::ranges::search(bytes, std::string_view("\3out")).empty());
 }
 
+TEST_F(SoundOfMovie, FloatsBecomeIntegersForAResource) {
+  const OwnedMovie movie = NewTestMovie();
+  AddTrackOf(movie.get(), 'soun', 8000, TestSoundDescription('fl32', 1, 32, 8000),
+             {{{0x3F, 0, 0, 0, 0xBF, 0x80, 0, 0}, 1, 2}});  // 0.5 and -1
+  Open('sfil');
+  SwitchOn('hrau');
+  ASSERT_EQ(Export(movie.get()), kSuccess);
+  EXPECT_EQ(SamplesInResourceFile(), std::vector<u8>({0x40, 0, 0x80, 0}));
+}
+
 TEST_F(SoundOfMovie, RefusesWhatHasNoSound) {
   const OwnedMovie movie = MovieOf(sound_), silent = NewTestMovie();
   const Track heard = HostMovieGetTrackAt(movie.get(), 1), seen = AddPictureTrack(silent.get());
