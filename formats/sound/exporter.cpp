@@ -53,7 +53,7 @@ Status WriteResourceFile(Handle alias, const SoundProducer& produce) {
 Status WriteToDataRef(FourCC fileType, exporting::DataRef file, const SoundProducer& produce) {
   if (fileType == kResourceFile && file.type == 'alis')
     return WriteResourceFile(file.handle, produce);
-  if (!HasFileHeader(fileType)) return kSuccess;
+  if (!HasFileHeader(fileType)) return kBadParameter;
 
   OwnedInstance handler;
   if (const Status status = exporting::OpenDataHandler(file, kDataWrite, handler)) return status;

@@ -48,8 +48,14 @@ TEST_F(SoundExporter, NamesItsFilesAndKeepsToItsDestination) {
               fileType == 'snd ' ? kSuccess : kBadParameter);
   }
   EXPECT_EQ(CallMovieExporterToFile(Exporter(), &spec, movie_.get(), nullptr, 0, 9), kBadParameter);
-  EXPECT_EQ(Export(movie_.get()), kSuccess);
-  EXPECT_TRUE(FileBytes().empty());
+  for (const FourCC exporter : {'spit', 'spt1'}) {
+    Open('snd ', exporter);
+    EXPECT_EQ(Export(movie_.get()), kBadParameter);
+    Open('sfil', exporter);
+    EXPECT_EQ(
+        CallMovieExporterToDataRef(Exporter(), resource.Get(), 'hndl', movie_.get(), nullptr, 0, 9),
+        kBadParameter);
+  }
 }
 
 TEST_F(SoundExporter, KeepsItsProperties) {
