@@ -63,8 +63,16 @@ void NamePlainSoundForResource(SoundFormatDesc& sound) {
 }  // namespace
 
 Status OutputChoice::SetDescription(SoundDescHandle description) {
+  std::optional<StreamSound> former = chosen_;
+  const bool knewFormer = audioSettingsKnowChosen_;
   if (const Status status = Choose(description)) return status;
-  return usesAudioSettings ? Configure(nullptr, nullptr) : kSuccess;
+  const Status status = usesAudioSettings ? Configure(nullptr, nullptr) : kSuccess;
+  if (status == kSuccess) return kSuccess;
+
+  chosen_ = std::move(former);
+  // Where only the limits failed, the component has taken the new choice.
+  const bool hasTakenIt = std::exchange(audioSettingsKnowChosen_, knewFormer);
+  return hasTakenIt ? ClosingOnFailure(status) : status;
 }
 
 Status OutputChoice::Choose(SoundDescHandle description) {
@@ -97,7 +105,6 @@ Status OutputChoice::Configure(Movie movie, Track track) {
       return status;
   if (!usesAudioSettings) return LimitOfferedFormats(fileType_, component.Get());
 
-  if (isNew) audioSettingsKnowChosen_ = false;
   if (movie || isNew)
     if (const Status status = GiveSource(movie, track)) return status;
   if (const Status status = GiveChosen()) return status;
@@ -147,7 +154,10 @@ Status OutputChoice::ChooseAsComponent() {
 }
 
 Status OutputChoice::ClosingOnFailure(Status status) {
-  if (status != kSuccess) Component().Reset();
+  if (status != kSuccess) {
+    Component().Reset();
+    audioSettingsKnowChosen_ = false;
+  }
   return status;
 }
 

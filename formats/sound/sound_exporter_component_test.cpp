@@ -109,6 +109,21 @@ TEST_F(SoundExporter, ARefusedDescriptionChangesNothing) {
   EXPECT_EQ(WrittenFormat(), std::tuple(kAiffFile | kMuLaw, 8000, 1));
 }
 
+// The settings component refuses this one, which is known as a format.
+TEST_F(SoundExporter, ADescriptionThatTheAudioSettingsRefuseChangesNothing) {
+  for (const bool hasChoice : {false, true}) {
+    Open('AIFF');
+    SwitchOn('hrau');
+    if (hasChoice) {
+      ASSERT_EQ(Choose('ulaw', 16, 1), kSuccess);
+    }
+    EXPECT_NE(Choose('QDM2', 16, 2, 6000), kSuccess);
+    EXPECT_TRUE(SettingsAtoms());
+    EXPECT_EQ(WrittenFormat(), hasChoice ? std::tuple(kAiffFile | kMuLaw, 8000, 1)
+                                         : std::tuple(kAiffFile | kPcm16, 8000, 2));
+  }
+}
+
 TEST_F(SoundExporter, SettingsTravelInAContainer) {
   for (const bool audioSettings : {false, true}) {
     const auto open = [&] {
