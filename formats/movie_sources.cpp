@@ -1,5 +1,7 @@
 #include "formats/movie_sources.h"
 
+#include "export/track_search.h"
+
 namespace formats {
 
 MovieSources::~MovieSources() {
@@ -10,30 +12,24 @@ MovieSources::~MovieSources() {
 }
 
 Status MovieSources::Add(FourCC kind) {
-  const Status status = AskChild(kind);
-  return status ? status : RegisterLast();
+  DataSource& source = sources_.emplace_back(DataSource{.kind = kind, .trackId = 0});
+  if (const ComponentResult result =
+          NewDataProcs(&exporter_, kind, &source.timeScale, movie_, track_, start_, duration_,
+                       &source.property, &source.fetch, &source.refCon)) {
+    sources_.pop_back();
+    return static_cast<Status>(result);
+  }
+  return static_cast<Status>(CallMovieExporterAddDataSource(exporter_.self, kind, source.timeScale,
+                                                            &source.trackId, source.property,
+                                                            source.fetch, source.refCon));
 }
 
 Status MovieSources::AddIfPresent(FourCC kind) {
-  const Status status = AskChild(kind);
-  if (status == kSuccess) return RegisterLast();
-  return status == kOutOfMemory ? status : kSuccess;
-}
-
-Status MovieSources::AskChild(FourCC kind) {
-  DataSource& source = sources_.emplace_back(DataSource{.kind = kind, .trackId = 0});
-  const ComponentResult result =
-      NewDataProcs(&exporter_, kind, &source.timeScale, movie_, track_, start_, duration_,
-                   &source.property, &source.fetch, &source.refCon);
-  if (result != kSuccess) sources_.pop_back();
-  return static_cast<Status>(result);
-}
-
-Status MovieSources::RegisterLast() {
-  DataSource& source = sources_.back();
-  return static_cast<Status>(
-      CallMovieExporterAddDataSource(exporter_.self, source.kind, source.timeScale, &source.trackId,
-                                     source.property, source.fetch, source.refCon));
+  // The child opens the sound of any track, and finds out only later that there is none.
+  if (!exporting::HasCharacteristic(movie_, track_, kind == 'soun' ? 'ears' : 'eyes'))
+    return kSuccess;
+  const Status status = Add(kind);
+  return status == kNoTrack ? kSuccess : status;
 }
 
 }  // namespace formats

@@ -16,7 +16,7 @@ class MovieSources {
 
   // Kind is 'vide' or 'soun'. Both throw std::bad_alloc.
   Status Add(FourCC kind);
-  // A movie for which the child has no such source is no failure.
+  // A movie or track that has nothing of that kind is no failure.
   Status AddIfPresent(FourCC kind);
 
   // Has the exporter write its file.
@@ -25,9 +25,6 @@ class MovieSources {
   }
 
  private:
-  Status AskChild(FourCC kind);
-  Status RegisterLast();
-
   Exporter& exporter_;
   const Movie movie_;
   const Track track_;
