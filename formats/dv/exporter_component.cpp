@@ -28,9 +28,10 @@ ComponentResult Open(void*, Instance self) {
 ComponentResult ExportMovie(StreamExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                             Track track, i32 start, i32 duration) {
   MovieSources sources(*exporter, movie, track, start, duration);
+  // The older movie exporter, which may be the child, refuses this: it has one form of sound only.
   const Bool8 shortStereo = 1;
-  if (CallComponentSetProperty(exporter->child.Get(), 'spit', 'smss', 1, &shortStereo) == kSuccess)
-    if (const Status status = sources.AddIfPresent('soun')) return status;
+  CallComponentSetProperty(exporter->child.Get(), 'spit', 'smss', sizeof shortStereo, &shortStereo);
+  if (const Status status = sources.AddIfPresent('soun')) return status;
   if (const Status status = sources.Add('vide')) return status;
   exporter->movieScaling = exporting::DefaultScalingFor(exporting::ApertureModeOf(movie));
   return sources.Write(dataRef, refType);

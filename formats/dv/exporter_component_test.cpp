@@ -45,9 +45,14 @@ class DvExporter : public ExportTest {
   DvExporter() : ExportTest('dvc!') {}
   void TearDown() override {
     StandInSetPreference("SpitDVUseSoundManager", 0);
+    PutOlderExportersInPlace(false);
     ExportTest::TearDown();
   }
 
+  static void PutOlderExportersInPlace(bool older) {
+    const u32 setting = older ? 2 : 0;
+    StandInSetGlobalSetting('lges', 'snda', sizeof setting, &setting);
+  }
   void Reopen(bool olderSound) {
     StandInSetPreference("SpitDVUseSoundManager", olderSound);
     ASSERT_EQ(HostComponentOpenDefaultOut('spit', 'dvc!', exporter_.Out()), kSuccess);
@@ -146,6 +151,22 @@ TEST_F(DvExporter, AStreamComesThroughImportAndExportAsItWas) {
       ASSERT_EQ(Export(movie.get()), kSuccess);
       EXPECT_TRUE(FileBytes() == first);
     }
+  }
+}
+
+TEST_F(DvExporter, AMovieIsHeardThroughEitherMovieExporter) {
+  const std::vector<i16> sound = Noise(4000);
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  AddSoundTrack(movie.get(), sound, 2, 48000);
+  for (const bool older : {false, true}) {
+    PutOlderExportersInPlace(older);
+    Reopen(false);
+    Choose(k525, 48000);
+    ASSERT_EQ(Export(movie.get()), kSuccess);
+    const std::vector<i16> heard = SoundIn(FileBytes(), 120000);
+    ASSERT_GE(heard.size(), 7900u);
+    EXPECT_TRUE(std::equal(sound.begin(), sound.begin() + 7900, heard.begin())) << older;
   }
 }
 
