@@ -1,5 +1,6 @@
 #include "codecs/audio/sound_encoder.h"
 #include "codecs/audio/wave_chain.h"
+#include "codecs/film_testing.h"
 #include "codecs/jpeg/decoder_testing.h"
 #include "export/export_testing.h"
 #include "formats/avi/riff_walk_testing.h"
@@ -79,6 +80,19 @@ TEST_F(AviExport, AMovieKeepsItsRateAndGetsTheDefaultCodecs) {
   for (std::size_t i = 0; i < 29; ++i) {
     EXPECT_LT(video.chunks[i].offset, sound.chunks[i].offset);
     EXPECT_LT(sound.chunks[i].offset, video.chunks[i + 1].offset);
+  }
+}
+
+TEST_F(AviExport, TheDefaultDataRateIsKeptAtAnyFrameRate) {
+  constexpr int kSeconds = 4;
+  for (const i32 rate : {10, 25, 30}) {
+    std::vector<TestSamples> frames;
+    for (int n = 0; n < kSeconds * rate; ++n)
+      frames.push_back({film::Film(240, 180, n).bytes, 600 / rate});
+    const OwnedMovie movie = NewTestMovie();
+    AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('raw ', 240, 180, 32), frames);
+    const std::size_t bytes = Written(movie.get()).streams.at(0).Joined().size();
+    EXPECT_NEAR(bytes / 1024.0 / kSeconds, 90, 9) << rate;
   }
 }
 

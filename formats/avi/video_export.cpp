@@ -31,6 +31,8 @@ Status VideoExport::Begin(const Settings& settings, Fixed movieRate) {
   if (const Status status = AskSource()) return status;
   const Fixed chosen = video_.temporal.frameRate;
   frameRate_ = chosen > 0 ? chosen : movieRate > 0 ? movieRate : kUsualRate;
+  video_.rate.frameDuration =
+      std::max(Saturate<u32>(formats::FrameTime(1, 1000, frameRate_)), u32{1});
   stream_ = {.codec = video_.spatial.codecType,
              .width = size_.width,
              .height = size_.height,
