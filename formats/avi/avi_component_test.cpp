@@ -265,6 +265,29 @@ TEST_F(AviExport, ANewDescriptionIsScaledAndBeginsWithAKeyFrame) {
   EXPECT_EQ(std::tuple(chunks.at(1).flags, chunks.at(2).flags), std::tuple(2, 0x12));
 }
 
+TEST_F(AviExport, TheSizeIsThatOfTheFramesInTheFile) {
+  for (const auto& [codec, width, height] :
+       {std::tuple('cvid', 640, 480), {'h261', 352, 264}, {'h263', 352, 264}, {'dvcp', 720, 576}}) {
+    ScriptedSource video = PicturesAt(0, {.width = 640, .height = 480, .count = 1}, codec);
+    const Avi avi = Written({&video});
+    const Stream& stream = avi.streams.at(0);
+    EXPECT_EQ(std::tuple(avi.width, avi.height), std::tuple(width, height));
+    EXPECT_EQ(std::tuple(stream.FormatField(4, 4), stream.FormatField(8, 4)),
+              std::tuple(width, height));
+  }
+}
+
+TEST_F(AviExport, FramesThatNeedMoreThanTheFileHoldsAreRefused) {
+  std::ofstream(file_) << "old";
+  ScriptedSource made = PicturesAt(0, {}, 'SVQ3'), copied = PicturesAt(0, {}, 0);
+  copied.descriptions = {TestImageDescription('SVQ3', 32, 24, 24)};
+  for (ScriptedSource* source : {&made, &copied}) {
+    ASSERT_EQ(source->AddTo(Exporter()), kSuccess);
+    EXPECT_EQ(ExportSources(), kUnsupportedType);
+  }
+  EXPECT_EQ(FileBytes().size(), 3u);
+}
+
 TEST_F(AviExport, AMoviesSourcesGoWithItsExportAndAClientsStay) {
   ASSERT_EQ(Written(MovieWithSound().get()).streams.size(), 2u);
   const OwnedMovie silent = NewTestMovie();

@@ -105,9 +105,11 @@ Status VideoExport::Describe(ImageDescHandle frames) {
     return same || !Copies() ? kSuccess : kDescriptionMismatch;
   }
   if (Copies()) stream_.codec = format.codecType;
+  // Its frames need the sequence header in their description, for which the file has no place.
+  if (stream_.codec == 'SVQ3') return kUnsupportedType;
   if (Copies() || IsUncompressed(stream_.codec)) stream_.depth = format.depth;
-  stream_.width = Copies() ? format.width : size_.width;
-  stream_.height = Copies() ? format.height : size_.height;
+  stream_.width = format.width;
+  stream_.height = format.height;
   return stream_.BitCount() <= 8 ? ReadColours(frames, stream_.colours) : kSuccess;
 }
 
