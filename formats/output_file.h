@@ -23,4 +23,30 @@ class OutputFile {
   OwnedInstance handler_;
 };
 
+// An output file that its first write creates or, without any, Close. So an exporter that fails
+// before it has something to write costs no older file.
+class LateOutputFile {
+ public:
+  LateOutputFile(exporting::DataRef file, FourCC fileType) : destination_(file), type_(fileType) {}
+
+  Status WriteAt(i64 offset, std::span<const u8> data) {
+    const Status status = EnsureCreated();
+    return status ? status : file_.WriteAt(offset, data);
+  }
+
+  Status Close() {
+    const Status status = EnsureCreated();
+    return status ? status : file_.Close();
+  }
+
+ private:
+  Status EnsureCreated() {
+    return file_.Handler() ? kSuccess : file_.Create(destination_, type_);
+  }
+
+  const exporting::DataRef destination_;
+  const FourCC type_;
+  OutputFile file_;
+};
+
 }  // namespace formats

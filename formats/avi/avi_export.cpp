@@ -65,8 +65,7 @@ Status WriteSoundOnly(FileWriter& file, SoundExport& sound, const WriteProgress&
 
 Status WriteFile(exporting::DataRef destination, std::optional<VideoExport>& video,
                  std::optional<SoundExport>& sound, const WriteProgress& progress) {
-  formats::OutputFile output;
-  if (const Status status = output.Create(destination, 'VfW ')) return status;
+  formats::LateOutputFile output(destination, 'VfW ');
   FileWriter file([&](i64 at, std::span<const u8> data) { return output.WriteAt(at, data); },
                   {video ? &video->Stream() : nullptr, sound ? &sound->Stream() : nullptr});
   if (const Status status = video ? WriteInterleaved(file, *video, sound, progress)

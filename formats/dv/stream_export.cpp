@@ -21,7 +21,7 @@ std::optional<i64> LongestDuration(const DataSource& video, const std::optional<
 }
 
 Status WriteFrames(const StreamKind& kind, PictureExport& pictures,
-                   std::optional<SoundExport>& sound, formats::OutputFile& file,
+                   std::optional<SoundExport>& sound, formats::LateOutputFile& file,
                    const formats::WriteProgress& progress) {
   for (i64 frame = 0;; ++frame) {
     const i64 time = frame * StreamKind::kFrameDuration;
@@ -54,8 +54,7 @@ Status WriteStream(const StreamExporter& exporter, exporting::DataRef destinatio
                   exporter.soundThroughOlderConverter);
   }
 
-  formats::OutputFile file;
-  if (const Status status = file.Create(destination, kStreamFileType)) return status;
+  formats::LateOutputFile file(destination, kStreamFileType);
   const formats::WriteProgress progress(
       exporter.progress, LongestDuration(*videoSource, soundSource, kind.TimeScale()));
   const Status status = WriteFrames(kind, pictures, sound, file, progress);

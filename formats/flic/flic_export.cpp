@@ -154,7 +154,7 @@ class IndexedPicture {
 // The header is written last: a file that was broken off is no FLIC file.
 class AnimationFile {
  public:
-  Status Create(exporting::DataRef file) { return file_.Create(file, 'FLI '); }
+  explicit AnimationFile(exporting::DataRef file) : file_(file, 'FLI ') {}
 
   Status Append(std::span<const u8> frame) {
     if (header_.frames == UINT16_MAX || frame.size() > UINT32_MAX - header_.fileSize)
@@ -176,7 +176,7 @@ class AnimationFile {
   }
 
  private:
-  formats::OutputFile file_;
+  formats::LateOutputFile file_;
   FileHeader header_{.fileSize = kFileHeaderBytes};
 };
 
@@ -198,8 +198,6 @@ Status WriteFrames(Sampler& sampler, ColourTable table, AnimationFile& file) {
 
 Status Export(const formats::Exporter& exporter, const ExportSettings& settings,
               const formats::DataSource& video, OutputSize size, exporting::DataRef file) {
-  AnimationFile animation;
-  if (const Status status = animation.Create(file)) return status;
   std::optional<i64> work = formats::DurationOf(video, video.timeScale);
   if (work && settings.colours == ExportSettings::kOptimal) work = MultiplyDivide(*work, 2, 1);
   const formats::WriteProgress progress(exporter.progress, work);
@@ -208,6 +206,7 @@ Status Export(const formats::Exporter& exporter, const ExportSettings& settings,
   OwnedHandle table;
   if (const Status status = ChooseColours(exporter.self, settings.colours, sampler, table))
     return status;
+  AnimationFile animation(file);
   if (const Status status = WriteFrames(sampler, table.Get(), animation)) return status;
   return animation.Finish(sampler.Size(), settings.frameRate);
 }

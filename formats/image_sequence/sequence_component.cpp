@@ -5,6 +5,7 @@
 #include "host/component_calls.h"
 #include "runtime/dispatch.h"
 #include "support/exported.h"
+#include "support/scope_exit.h"
 
 // SpitImageSequence: writes the video of a movie as numbered still images.
 namespace image_sequence {
@@ -16,6 +17,7 @@ constexpr FourCC kSpaceAtom = '" "?';
 
 struct SequenceExporter : Exporter {
   Settings settings;
+  bool replacesTarget = false;  // while a movie is exported
 
   void SettleFrameRate() {
     if (settings.frameRate == kRateNotSet) settings.frameRate = 0;
@@ -31,13 +33,6 @@ ComponentResult ToFile(Exporter* exporter, const FileSpec* file, Movie movie, Tr
                                     duration);
 }
 
-// The target only lends its name to the images; a client may have made it empty beforehand.
-void DeleteTarget(Handle dataRef, FourCC refType) {
-  OwnedInstance handler;
-  if (exporting::OpenDataHandler({dataRef, refType}, kDataRead | kDataWrite, handler) == kSuccess)
-    CallDataHandlerDeleteFile(handler.Get());
-}
-
 ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                           Track track, i32 start, i32 duration) {
   constexpr Bool8 kAlwaysRender = 1;
@@ -45,8 +40,9 @@ ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC ref
                            &kAlwaysRender);
   MovieSources sources(*exporter, movie, track, start, duration);
   if (const Status status = sources.Add('vide')) return status;
-  if (refType == 'alis') DeleteTarget(dataRef, refType);
   exporter->SettleFrameRate();
+  exporter->replacesTarget = true;
+  const ScopeExit forget([&] { exporter->replacesTarget = false; });
   return sources.Write(dataRef, refType);
 }
 
@@ -59,7 +55,8 @@ ComponentResult FromDataSources(SequenceExporter* exporter, Handle dataRef, Four
     if (const Status status = questions.Failure()) return status;
     exporter->settings.frameRate = wished;
   }
-  return Export(exporter->settings, *video, {dataRef, refType}, exporter->progress);
+  return Export(exporter->settings, *video, {dataRef, refType}, exporter->replacesTarget,
+                exporter->progress);
 }
 
 ComponentResult ValidateImages(Exporter* exporter, Movie movie, Track track, Bool8* valid) {

@@ -69,6 +69,12 @@ class TargetFolder {
   FourCC type_ = 0;
 };
 
+void DeleteFile(exporting::DataRef file) {
+  OwnedInstance handler;
+  if (exporting::OpenDataHandler(file, kDataRead | kDataWrite, handler) == kSuccess)
+    CallDataHandlerDeleteFile(handler.Get());
+}
+
 Status WriteImage(Instance images, const SourceReader& frame, exporting::DataRef file) {
   ComponentResult result = CallGraphicsExporterSetOutput(images, file.handle, file.type);
   if (result == kSuccess)
@@ -88,7 +94,7 @@ Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance
 }
 
 Status Export(const Settings& settings, const DataSource& video, exporting::DataRef target,
-              exporting::ProgressClient client) {
+              bool replacesTarget, exporting::ProgressClient client) {
   const std::optional<i64> duration = formats::DurationOf(video, video.timeScale);
   const formats::WriteProgress progress(client, duration);
 
@@ -111,6 +117,7 @@ Status Export(const Settings& settings, const DataSource& video, exporting::Data
       video, settings.frameRate, [&](const SourceReader& frame, i64 number, i64 next) {
         OwnedHandle file;
         FourCC type = 0;
+        if (replacesTarget && number == 1) DeleteFile(target);
         if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;
         if (const Status status = WriteImage(images.Get(), frame, {file.Get(), type}))
           return status;

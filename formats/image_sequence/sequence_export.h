@@ -18,7 +18,9 @@ Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance
 
 // Has a graphics exporter write the frames of a source into the target's folder, under names made
 // from the target's. The frame rate must be set. After a failure the files so far stay.
+// The target only lends its name. Where the images replace it, it is deleted once there is a frame:
+// a client may have made it empty beforehand.
 Status Export(const Settings& settings, const formats::DataSource& video, exporting::DataRef target,
-              exporting::ProgressClient client);
+              bool replacesTarget, exporting::ProgressClient client);
 
 }  // namespace image_sequence
