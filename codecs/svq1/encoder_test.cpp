@@ -161,6 +161,26 @@ TEST(Svq1Encoder, HoldsADataRate) {
   }
 }
 
+// Every fourth pixel of a film's picture has sharp detail, like a photograph.
+Frame Detailed(int scene) {
+  const Frame large = Film(4 * 96, 4 * 64, 0, {.scene = scene, .noise = 0});
+  return film::Paint(96, 64, [&](int x, int y) {
+    return macroblocks::RgbAt<film::SourceFormat::kArgb>(large.Pixels().bytes.Row(4 * y), 4 * x);
+  });
+}
+
+TEST(Svq1Encoder, AStillPictureKeepsItsDetailWithinADataRate) {
+  for (const int cut : {0, 8}) {
+    Sequence sequence(96, 64);
+    sequence.rate = {.dataRate = 3000, .framesPerSecond = 25, .keyFrameRate = 20};
+    for (int n = 0; n < 100; ++n) {
+      const Frame frame = Detailed(n < cut ? 2 : 0);
+      EXPECT_GT(Psnr(*sequence.Add(frame), frame), 27) << sequence.types;
+    }
+    EXPECT_NEAR(sequence.stream.size(), 12000, 1200);
+  }
+}
+
 TEST(Svq1Encoder, PlacesKeyFramesByRateDemandAndCuts) {
   Sequence sequence(64, 48);
   sequence.rate.keyFrameRate = 6;

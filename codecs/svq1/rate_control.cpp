@@ -18,6 +18,10 @@ constexpr ByPlane<f64> kErrorWeights = {1, 0.95, 0.8};
 
 static_assert(std::size(kRateConstants) == kLastIndex + 1);
 
+int KeyDistance(int keyFrameRate, int least) {
+  return keyFrameRate == 0 ? kMostRepayments : std::clamp(keyFrameRate, least, kMostRepayments);
+}
+
 }  // namespace
 
 f32 Snapped(f64 value) { return static_cast<f32>(std::floor(value * 32 + 0.5) / 32); }
@@ -34,7 +38,7 @@ void RateControl::BeginFrame(const RateRequest& request, const Settings& setting
   keyFrameRate_ = request.keyFrameRate;
   cap_ = settings.capsScale == 1 ? ScaleCap(settings.capIndex) : kNoCap;
   mayDrop_ = settings.capsScale == 1 && settings.dropsFrames == 1;
-  frameDebt_ = 0;
+  frameDebt_ = macroblocksDone_ = 0;
   bits_ = {};
   if (request.dataRate > 0) {
     BeginWithDataRate(request, settings, followsKey);
@@ -98,18 +102,30 @@ f32 RateControl::ChromaScale(f32 pressure, int plane) const {
   return Snapped(scale * ratios_[plane]);
 }
 
-// What a key frame's macroblock spends over its budget becomes debt, and does not raise the scale.
-// One that stays below its budget takes twice the difference off the debt, or turns its sign.
+// What the frame may owe so far. With the debt before it, that is three quarters of what the frames
+// until the next key frame get: more would leave that one no bits but for flat squares.
+i64 RateControl::DebtLimit() const {
+  const i64 most = (KeyDistance(keyFrameRate_, 2) - 1) * FrameBudget() * 3 / 4 - keyDebt_;
+  return std::max<i64>(most, 0) * macroblocksDone_ /
+         std::reduce(macroblocks_.begin(), macroblocks_.end());
+}
+
+// What a key frame's macroblock spends over its budget becomes debt as far as that is allowed, and
+// does not raise the scale. One that stays below its budget takes twice the difference off the
+// debt, or turns its sign.
 int RateControl::Charged(int bits) {
   if (!isKey_) return bits;
+  ++macroblocksDone_;
   const int over = bits - budget_;
   i64 charged = budget_;
-  if (over > 0)
-    charged += static_cast<int>((1.0 - debtShare_) * over + 0.5);
-  else if (frameDebt_ >= -over)
+  if (over > 0) {
+    const i64 allowed = std::clamp<i64>(DebtLimit() - frameDebt_, 0, over);
+    charged += std::max<i64>(over - allowed, static_cast<int>((1.0 - debtShare_) * over + 0.5));
+  } else if (frameDebt_ >= -over) {
     frameDebt_ += over;
-  else
+  } else {
     charged = bits + std::exchange(frameDebt_, 0);
+  }
   frameDebt_ += bits - charged;
   return static_cast<int>(charged);
 }
@@ -150,9 +166,7 @@ void RateControl::CountDelivered(i64 bits, int estimatedTrailerBits) {
     balance_ = balanceBeforeFrame_;
   } else if (isKey_) {
     keyDebt_ += frameDebt_;
-    repayment_ = keyDebt_ / (keyFrameRate_ == 0
-                                 ? kMostRepayments
-                                 : std::clamp(keyFrameRate_, kFewestRepayments, kMostRepayments));
+    repayment_ = keyDebt_ / KeyDistance(keyFrameRate_, kFewestRepayments);
     if (!mayDrop_ || keyFrameRate_ == 1) Settle();
   } else {
     for (int plane = 0; plane < kPlanes; ++plane)

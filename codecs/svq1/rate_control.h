@@ -51,6 +51,7 @@ class RateControl {
   void BeginWithDataRate(const RateRequest& request, const Settings& settings, bool followsKey);
   f32 Scale(i64 balance, int plane);
   f32 ChromaScale(f32 pressure, int plane) const;
+  i64 DebtLimit() const;
   int Charged(int bits);
   void AdaptChromaRatios();
   void Settle();
@@ -72,7 +73,7 @@ class RateControl {
   i32 constant_ = 0;
   i64 lumaOffset_ = 0, chromaOffset_ = 0;  // the first frames begin as if they were behind
   f32 fixedScale_ = 0, cap_ = kNoCap, largestScale_ = 0, debtShare_ = 0;
-  i64 balanceBeforeFrame_ = 0, frameDebt_ = 0;
+  i64 balanceBeforeFrame_ = 0, frameDebt_ = 0, macroblocksDone_ = 0;
   ByPlane<i64> bits_ = {};  // the luma's with the header
   ByPlane<f32> frameErrors_ = {};
 
