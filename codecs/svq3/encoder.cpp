@@ -67,7 +67,7 @@ class Encoder::Attempt {
 
   CodedPicture CodeKey() {
     CodedPicture picture = CodeKeyAt(history_.rate.BeginKey());
-    KeySizeSearch search = history_.rate.SizeSearch(finest_);
+    KeySizeSearch search(history_.rate.KeySizes(), finest_);
     while (const std::optional<int> next = search.After(PictureQuantiser(), picture.account.bits))
       picture = CodeKeyAt(*next);
     history_.rate.EndKey(picture.account);

@@ -238,6 +238,22 @@ TEST(Svq3Encoder, HoldsADataRate) {
   }
 }
 
+TEST(Svq3Encoder, HoldsADataRateWhereNothingMoves) {
+  constexpr int kFrames = 100;
+  for (const int cut : {0, 8})
+    for (const auto& [bytesPerFrame, keyFrameRate, keyDistance] :
+         {std::tuple{150, 20, 20}, {300, 5, 5}, {500, 5, 1}}) {
+      Sequence sequence(80, 48);
+      FrameRequest request = AtRate(bytesPerFrame, keyFrameRate);
+      for (int n = 0; n < kFrames; ++n) {
+        request.forcesKeyFrame = n % keyDistance == 0;
+        sequence.Code(Film(80, 48, 0, {.scene = n < cut ? 2 : 0, .noise = 30}), request);
+      }
+      EXPECT_NEAR(sequence.all.size(), kFrames * bytesPerFrame, kFrames * bytesPerFrame / 10)
+          << cut << sequence.kinds;
+    }
+}
+
 TEST(Svq3Encoder, SkipsFramesAtARateItCannotHoldButNoForcedKeyFrame) {
   Sequence sequence(32, 32);
   FrameRequest request{.rate = {0, 1, 1000, 30}};

@@ -38,7 +38,8 @@ MacroblockRate PicturePlan::At(int index, int count, i64 spent, int finest) cons
 
 // Steps of two lead toward the target; one step back after passing it is the last.
 std::optional<int> KeySizeSearch::After(int quantiser, i64 bits) {
-  const bool tooSmall = bits<target_ * 3 / 4, tooLarge = bits> target_ * 5 / 4;
+  const bool tooSmall = bits < range_.least;
+  const bool tooLarge = bits > range_.most;
   if (done_ || !(tooSmall || tooLarge)) return {};
   const int direction = tooLarge ? 1 : -1;
   const bool passed = step_ * direction < 0;
@@ -129,9 +130,14 @@ int RateControl::BeginKey() {
   return quantiser_;
 }
 
-// With predicted pictures between them, those make up for the key pictures.
-KeySizeSearch RateControl::SizeSearch(int finest) const {
-  return {request_.keyFrameRate > 1 ? 0 : share_, finest};
+// The predicted pictures after a key picture make up for it, but only with what they get. Its
+// quantiser comes from those before it, and is far too fine where they had nothing to code.
+SizeRange RateControl::KeySizes() const {
+  if (!Limited()) return {};
+  if (request_.keyFrameRate <= 1) return {share_ * 3 / 4, share_ * 5 / 4};
+  const f64 frames =
+      std::clamp<f64>(kMostRepaymentSeconds * request_.framesPerSecond, 1, request_.keyFrameRate);
+  return {.most = static_cast<i64>(static_cast<f64>(share_) * frames) - debt_};
 }
 
 void RateControl::EndKey(const PictureAccount& account) {

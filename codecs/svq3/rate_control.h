@@ -32,18 +32,22 @@ struct PictureAccount {
   int lastQuantiser = 0;
 };
 
-// Codes a key picture again until its size is within a quarter of the target.
+struct SizeRange {
+  i64 least = 0, most = INT64_MAX;
+};
+
+// Codes a key picture again until its size is in the range.
 class KeySizeSearch {
  public:
-  KeySizeSearch(i64 target, int finest) : target_(target), finest_(finest), done_(target == 0) {}
+  KeySizeSearch(SizeRange range, int finest) : range_(range), finest_(finest) {}
 
   // The quantiser to try next, if any.
   std::optional<int> After(int quantiser, i64 bits);
 
  private:
-  i64 target_;
+  SizeRange range_;
   int finest_, step_ = 0;
-  bool done_;
+  bool done_ = false;
 };
 
 // Once predicted pictures are a second of bits behind, only every second frame is coded, and fewer
@@ -77,7 +81,7 @@ class RateControl {
   void EndPredicted(const PicturePlan& plan, const PictureAccount& account);
 
   int BeginKey();
-  KeySizeSearch SizeSearch(int finest) const;
+  SizeRange KeySizes() const;
   void EndKey(const PictureAccount& account);
 
   // For a key picture in place of a predicted one.

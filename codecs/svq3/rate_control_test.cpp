@@ -42,15 +42,30 @@ TEST(Svq3Rate, AKeyPictureIsRepaidUntilTheNextOrWithinFourSeconds) {
   }
 }
 
+TEST(Svq3Rate, AKeyPictureMayTakeWhatTheFramesGetUntilItIsRepaid) {
+  for (const auto& [keyFrameRate, framesPerSecond, least, most] :
+       {std::tuple{20, 10.0f, 0, 20 * 800 - 500},
+        {1000, 10.0f, 0, 40 * 800 - 500},
+        {20, 0.1f, 0, 80000 - 500},
+        {1, 10.0f, 600, 1000}}) {
+    const RateRequest request{0, 1000, framesPerSecond, keyFrameRate};
+    RateControl rate(16, 16);
+    rate.BeginFrame(request, true);
+    rate.EndKey({.bits = 500 + static_cast<i64>(8000 / framesPerSecond)});
+    EXPECT_EQ(rate.KeySizes().least, least);
+    EXPECT_EQ(rate.KeySizes().most, most);
+  }
+}
+
 TEST(Svq3Rate, AKeyPictureIsTriedInStepsOfTwoAndOneBack) {
-  KeySizeSearch search(10000, 0);
+  KeySizeSearch search({7500, 12500}, 0);
   EXPECT_EQ(search.After(10, 14000), 12);
   EXPECT_EQ(search.After(12, 12501), 14);
   EXPECT_EQ(search.After(14, 7499), 13);
   EXPECT_EQ(search.After(13, 20000), std::nullopt);
-  EXPECT_EQ(KeySizeSearch(10000, 0).After(10, 12500), std::nullopt);
-  EXPECT_EQ(KeySizeSearch(10000, 0).After(30, 20000), 31);
-  EXPECT_EQ(KeySizeSearch(10000, 5).After(5, 100), std::nullopt);
+  EXPECT_EQ(KeySizeSearch({7500, 12500}, 0).After(10, 12500), std::nullopt);
+  EXPECT_EQ(KeySizeSearch({7500, 12500}, 0).After(30, 20000), 31);
+  EXPECT_EQ(KeySizeSearch({7500, 12500}, 5).After(5, 100), std::nullopt);
 }
 
 TEST(Svq3Rate, SkippingGrowsUntilItHelpsAndThenEbbs) {
