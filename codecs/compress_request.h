@@ -45,10 +45,15 @@ inline ComponentResult ZeroCompressionTime(void*, PixMapHandle, const Rect*, i16
   return kSuccess;
 }
 
-// What the host reads after a frame's last band; nothing is left after the others. Similarity to
-// the frame before: 0 a key frame, up to 255 nothing changed.
-inline void ReportFrame(FrameCompressRequest& request, u32 frameSize, u8 similarity = 0) {
-  if (!(request.conditionFlags & FrameCompressRequest::kLastBand)) return;
+// What the host reads after a frame. Similarity to the frame before: 0 a key frame, up to 255
+// nothing changed.
+inline void ReportWholeFrame(FrameCompressRequest& request, u32 frameSize, u8 similarity = 0) {
   DescriptionOf(request.description).dataSize = static_cast<i32>(frameSize);
   request.similarity = similarity << 16;
+}
+
+// For codecs that tell it with a frame's last band alone.
+inline void ReportFrame(FrameCompressRequest& request, u32 frameSize, u8 similarity = 0) {
+  if (request.conditionFlags & FrameCompressRequest::kLastBand)
+    ReportWholeFrame(request, frameSize, similarity);
 }

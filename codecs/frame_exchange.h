@@ -31,8 +31,6 @@ inline macroblocks::FrameRequest FrameOf(const FrameCompressRequest& request,
   return frame;
 }
 
-inline void ReportCodedFrame(FrameCompressRequest& request, const macroblocks::CodedFrame& coded) {
-  const bool isKey = coded.kind == macroblocks::FrameKind::kKey;
-  request.temporalQuality = isKey ? 0 : kPredictedTemporalQuality;
-  ReportFrame(request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
+inline void ReportTemporalQuality(FrameCompressRequest& request, macroblocks::FrameKind kind) {
+  request.temporalQuality = kind == macroblocks::FrameKind::kKey ? 0 : kPredictedTemporalQuality;
 }

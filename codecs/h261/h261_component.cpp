@@ -78,7 +78,8 @@ Status Compress(Encoder& encoder, FrameCompressRequest& request) {
   const std::span<u8> buffer = BufferOf(request, LargestFrame({source.width, source.height}));
   CodedFrame coded;
   if (const Status status = encoder.Encode(FrameOf(request, source), buffer, coded)) return status;
-  ReportCodedFrame(request, coded);
+  ReportTemporalQuality(request, coded.kind);
+  ReportFrame(request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
   return kSuccess;
 }
 

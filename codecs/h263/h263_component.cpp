@@ -169,8 +169,10 @@ Status Compress(Compressor& compressor, FrameCompressRequest& request) {
       encoder.Encode(FrameOf(request, source),
                      compressor.settings.gradualRefresh ? Refresh::kGradual : Refresh::kByKeyFrames,
                      BufferOf(request, LargestFrame(encoder.Format())), coded);
-  if (status == kSuccess) ReportCodedFrame(request, coded);
-  return status;
+  if (status != kSuccess) return status;
+  ReportTemporalQuality(request, coded.kind);
+  ReportWholeFrame(request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
+  return kSuccess;
 }
 
 // A frame is one band, and too quick to be stopped.

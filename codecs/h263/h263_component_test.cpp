@@ -39,7 +39,7 @@ class H263Compressor : public CompressRequestTest<'h263'> {
   ComponentResult CompressNext(const PixMap& source) {
     request_.source = source;
     request_.data = buffer_.data();
-    request_.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
+    request_.conditionFlags = 0;  // size and similarity come all the same
     request_.spatialQuality = request_.temporalQuality = 600;
     ++request_.frameNumber;
     return CallImageCodecBandCompress(codec_, &request_);

@@ -151,7 +151,7 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
                                                         BufferOf(*request, room), encoded))
     return status;
   request->bufferSize = static_cast<i32>(encoded.size);
-  ReportFrame(*request, static_cast<u32>(encoded.size), encoded.similarity);
+  ReportWholeFrame(*request, static_cast<u32>(encoded.size), encoded.similarity);
   progress.Close();
   return kSuccess;
 }

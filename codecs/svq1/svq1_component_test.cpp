@@ -34,7 +34,7 @@ class Svq1Compressor : public CompressRequestTest<'SVQ1'> {
 
   ComponentResult Compress(Frame frame, FourCC format = 32, i32 bufferSize = 0) {
     request_.source = MapOf(frame.bytes, format, i16(frame.width), i16(frame.height));
-    request_.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
+    request_.conditionFlags = 0;  // size and similarity come all the same
     buffer_.assign(8000, 0xAA);
     request_.data = buffer_.data();
     request_.bufferSize = bufferSize;

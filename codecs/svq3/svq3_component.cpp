@@ -184,7 +184,7 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
           encoder.Encode(frame, compressor->settings, BufferOf(*request, room), coded))
     return status;
   request->bufferSize = static_cast<i32>(coded.size);
-  ReportFrame(*request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
+  ReportWholeFrame(*request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
   progress.Close();
   return kSuccess;
 }

@@ -51,7 +51,7 @@ class Svq3Compressor : public CompressRequestTest<'SVQ3'> {
     request_.source = source;
     request_.data = buffer_.data();
     request_.bufferSize = bufferSize;
-    request_.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
+    request_.conditionFlags = 0;  // size and similarity come all the same
     return CallImageCodecBandCompress(codec_, &request_);
   }
   ComponentResult Compress(Frame frame, FourCC format = 32, i32 bufferSize = 0) {

@@ -110,7 +110,7 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 
   compressor->history = std::move(frame.history);
   request->data += frame.bytes.size();
-  ReportFrame(*request, static_cast<u32>(frame.bytes.size()), frame.similarity);
+  ReportWholeFrame(*request, static_cast<u32>(frame.bytes.size()), frame.similarity);
   return kSuccess;
 }
 

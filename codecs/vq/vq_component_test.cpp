@@ -34,7 +34,7 @@ class VqCompressor : public CompressRequestTest<'cvid'> {
     Description().depth = depth;
     request_.description = description_.Get();
     request_.capabilities = &capabilities_;
-    request_.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
+    request_.conditionFlags = 0;  // size and similarity come all the same
     request_.spatialQuality = request_.temporalQuality = 512;
     request_.bufferSize = static_cast<i32>(LargestFrame(request_.source.bounds));
     ASSERT_EQ(CallImageCodecPreCompress(codec_, &request_), kSuccess);
