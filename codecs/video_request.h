@@ -41,6 +41,25 @@ inline bool AsksForKeyFrame(const FrameCompressRequest& request) {
          (request.callerFlags & FrameCompressRequest::kForceKeyFrame);
 }
 
+// SVQ1 and SVQ3 answer a frame's size where the request has its buffer's. A caller that keeps one
+// request hands that size in with the next frame, and still means the room that it gave at first.
+class AnsweredSize {
+ public:
+  void TakeBack(FrameCompressRequest& request) const {
+    if (request.data == buffer_ && request.bufferSize == frameSize_) request.bufferSize = room_;
+  }
+
+  void Answer(FrameCompressRequest& request, std::size_t frameSize) {
+    buffer_ = request.data;
+    room_ = request.bufferSize;
+    request.bufferSize = frameSize_ = static_cast<i32>(frameSize);
+  }
+
+ private:
+  const u8* buffer_ = nullptr;
+  i32 room_ = 0, frameSize_ = 0;
+};
+
 constexpr bool IsPackedYuv(FourCC format) { return format == 'yuvs' || format == 'yuvu'; }
 
 // RGB of 24 or 32 bits, 'yuvs' or 'yuvu'.

@@ -23,6 +23,7 @@ struct Compressor {
   // its frames are refused.
   int width, height;
   std::unique_ptr<Encoder> encoder;
+  AnsweredSize answeredSize;
 };
 
 ComponentResult Open(void*, Instance self) {
@@ -145,12 +146,13 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
   FrameRequest frame{.rate = RateRequestOf(*request), .forcesKeyFrame = AsksForKeyFrame(*request)};
   if (const Status status = SourceOf(*request, *compressor, frame.source)) return status;
 
+  compressor->answeredSize.TakeBack(*request);
   const auto room = static_cast<std::size_t>(LargestFrame(compressor->width, compressor->height));
   EncodedFrame encoded;
   if (const Status status = compressor->encoder->Encode(frame, compressor->settings,
                                                         BufferOf(*request, room), encoded))
     return status;
-  request->bufferSize = static_cast<i32>(encoded.size);
+  compressor->answeredSize.Answer(*request, encoded.size);
   ReportWholeFrame(*request, static_cast<u32>(encoded.size), encoded.similarity);
   progress.Close();
   return kSuccess;

@@ -159,6 +159,17 @@ TEST_F(Svq1Compressor, ABufferThatIsTooSmallIsNotOverrun) {
   EXPECT_EQ(messages, "02002");
 }
 
+TEST_F(Svq1Compressor, ARequestThatIsKeptKeepsItsRoom) {
+  const Frame flat = film::Paint(32, 32, [](int, int) { return macroblocks::Rgb{}; });
+  for (const auto& [room, status] :
+       {std::pair{0, kSuccess}, {8000, kSuccess}, {60, kBufferTooSmall}}) {
+    ASSERT_EQ(Prepare(32, 32), kSuccess);
+    for (int n = 0; n < 2; ++n)
+      ASSERT_EQ(Compress(flat, 32, n == 0 ? room : request_.bufferSize), kSuccess);
+    EXPECT_EQ(Compress(Film(32, 32, 0), 32, request_.bufferSize), status);
+  }
+}
+
 TEST_F(Svq1Compressor, StoresItsSettingsAndTakesOnlyFastModeBack) {
   Bytes defaults(624);
   for (const auto& [offset, value] : std::map<int, u32>{{0, 'SVQ1'},

@@ -23,6 +23,7 @@ struct Compressor {
   Instance self;
   Settings settings;
   std::unique_ptr<Encoder> encoder;  // of the last pre-compress
+  AnsweredSize answeredSize;
 };
 
 ComponentResult Open(void*, Instance self) {
@@ -178,12 +179,13 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 
   const Progress progress = ProgressOf(*request);
   progress.Open();
+  compressor->answeredSize.TakeBack(*request);
   const auto room = static_cast<std::size_t>(LargestFrame(sequence.width, sequence.height));
   CodedFrame coded;
   if (const Status status =
           encoder.Encode(frame, compressor->settings, BufferOf(*request, room), coded))
     return status;
-  request->bufferSize = static_cast<i32>(coded.size);
+  compressor->answeredSize.Answer(*request, coded.size);
   ReportWholeFrame(*request, static_cast<u32>(coded.size), SimilarityOf(coded.kind));
   progress.Close();
   return kSuccess;

@@ -208,6 +208,17 @@ TEST_F(Svq3Compressor, WritesNothingBehindTheCallersBuffer) {
   EXPECT_TRUE(NewDecoder().Decode(Coded()).keyFrame);
 }
 
+TEST_F(Svq3Compressor, ARequestThatIsKeptKeepsItsRoom) {
+  const Frame flat = film::Paint(32, 32, [](int, int) { return macroblocks::Rgb{}; });
+  for (const int room : {0, 201}) {
+    ASSERT_EQ(Prepare(32, 32), kSuccess);
+    for (int n = 0; n < 2; ++n)
+      ASSERT_EQ(Compress(flat, 32, n == 0 ? room : request_.bufferSize), kSuccess);
+    ASSERT_EQ(Compress(Film(32, 32, 0), 32, request_.bufferSize), kSuccess);
+    EXPECT_EQ(Coded().size() > 201, room == 0);
+  }
+}
+
 TEST_F(Svq3Compressor, ItsSettingsShowWhatFramesChangedUntilAnyAreSet) {
   const std::map<int, u32> defaults{{0, 930},      {8, 1425}, {16, 1},       {24, 1},
                                     {28, 2},       {32, 1},   {36, 50},      {40, 1},
