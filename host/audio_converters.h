@@ -18,6 +18,9 @@ struct ChannelDescription {  // 20 bytes on every build
     kLeft = 1,
     kRight = 2,
     kCentre = 3,
+    kLowFrequency = 4,
+    kLeftSurround = 5,
+    kRightSurround = 6,
     kDiscrete = 0x10000,  // with the number of the channel, from 0
     kUnknown = 0xFFFFFFFF,
   };

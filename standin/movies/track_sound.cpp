@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "standin/sound/channel_levels.h"
 #include "standin/sound/sound_description.h"
 #include "support/avx2.h"
 #include "support/numbers.h"
@@ -37,22 +38,13 @@ SampleRun PacketAt(const SampleRun& run, f64 time, const StreamFormatRecord& for
   return run.Part(index / packetSamples * packetSamples, 1);
 }
 
-// Balance lowers one side: that of the listener or, where the listener has none, of the sound.
+// Balance lowers one side.
 ChannelMix MixOf(const TrackRecord& track, const ChannelLayout& input,
                  const ChannelLayout& output) {
-  using enum ChannelDescription::Label;
   const f32 volume = track.silenced ? 0 : std::max<f32>(track.volume, 0) / kFullVolume;
   const f32 balance = std::clamp(track.media->balance / 128.f, -1.f, 1.f);
-  std::vector<f32> levels = LevelsBetween(input, output);
-  auto level = levels.begin();
-  const std::vector<u32> outputs = output.Labels();
-  for (const u32 from : input.Labels())
-    for (const u32 to : outputs) {
-      const u32 side = to == kLeft || to == kRight ? to : from;
-      const f32 away = side == kLeft ? balance : side == kRight ? -balance : 0;
-      *level++ *= volume * (1 - std::max(away, 0.f));
-    }
-  return {input.Channels(), output.Channels(), levels};
+  return MixBetween(input, output, volume * (1 - std::max(balance, 0.f)),
+                    volume * (1 + std::min(balance, 0.f)));
 }
 
 }  // namespace

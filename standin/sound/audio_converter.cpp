@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "standin/sound/channel_levels.h"
 #include "standin/sound/known_formats.h"
 #include "support/byte_reader.h"
 
@@ -58,8 +59,7 @@ std::optional<f64> AudioConverterRecord::OutputRateFor(f64 asked) const {
 }
 
 Status AudioConverterRecord::UpdateMix() {
-  return Chain().SetMix({input_.channelsPerFrame, output_.channelsPerFrame,
-                         LevelsBetween(inputLayout_, outputLayout_)});
+  return Chain().SetMix(MixBetween(inputLayout_, outputLayout_));
 }
 
 // The formats say what the chain really does.

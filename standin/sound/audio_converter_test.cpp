@@ -123,21 +123,45 @@ TEST_F(AudioConverters, ChangeRatesTheSameOnBothBuilds) {
 }
 
 TEST_F(AudioConverters, MixByLayouts) {
-  const auto mixed = [&](const Samples& frame) {
-    return SamplesOf(PullAll(converter, BytesOf(frame)));
+  using Layout = ChannelLayoutRecord;
+  const u32 fiveOne[] = {Layout::kByBitmap, 0x3F, 0}, withoutRight[] = {Layout::kByBitmap, 0xD, 0},
+            discrete6[] = {Layout::kDiscrete | 6, 0, 0},
+            discrete3[] = {Layout::kDiscrete | 3, 0, 0},
+            discrete1[] = {Layout::kDiscrete | 1, 0, 0}, mono[] = {Layout::kMono, 0, 0},
+            stereo[] = {Layout::kStereo, 0, 0};
+  const struct {
+    std::span<const u32, 3> from, to;
+    Samples in, out;
+  } cases[] = {
+      {stereo, mono, {20000, 20000}, {20000}},
+      {mono, stereo, {7}, {7, 7}},
+      {discrete1, mono, {7}, {7}},
+      {discrete1, stereo, {7}, {7, 7}},
+      {stereo, discrete3, {1, 2}, {1, 2, 0}},
+      {discrete3, stereo, {0, 100, 1000}, {707, 807}},
+      {discrete3, mono, {100, 0, 1000}, {757}},
+      {fiveOne, stereo, {1, 2, 1000, 5000, 100, 200}, {779, 850}},
+      {fiveOne, mono, {0, 0, 1000, 5000, 0, 0}, {707}},
+      {withoutRight, stereo, {1, 0, 5000}, {1, 0}},
+      {fiveOne, discrete6, {1, 2, 3, 4, 5, 6}, {1, 2, 3, 4, 5, 6}},
   };
-  Open(Pcm(16, kSignedLittle, 2), Pcm(16, kSignedLittle, 1));
-  EXPECT_EQ(mixed({1000, 500}), Samples{1500});
-  Open(Pcm(16, kSignedLittle, 1), Pcm(16, kSignedLittle, 2));
-  EXPECT_EQ(mixed({7}), Samples({7, 7}));
-  Open(Pcm(16, kSignedLittle, 4), Pcm(16, kSignedLittle, 2));
-  EXPECT_EQ(mixed({1, 2, 3, 4}), Samples({1, 2}));
+  for (const auto& c : cases) {
+    ASSERT_EQ(Open(Pcm(16, kSignedLittle, static_cast<u32>(c.in.size())),
+                   Pcm(16, kSignedLittle, static_cast<u32>(c.out.size()))),
+              kSuccess);
+    const auto set = [this](FourCC id, std::span<const u32, 3> layout) {
+      return HostAudioConverterWriteProperty(converter, id, 12, layout.data());
+    };
+    EXPECT_EQ(set('icl ', c.from), kSuccess);
+    EXPECT_EQ(set('ocl ', c.to), kSuccess);
+    EXPECT_EQ(SamplesOf(PullAll(converter, BytesOf(c.in))), c.out) << "case " << &c - cases;
+  }
 
   Open(Pcm(16, kSignedLittle, 2), Pcm(16, kSignedLittle, 2));
   const u32 rightThenLeft[13] = {0, 0, 2, 2, 0, 0, 0, 0, 1};
   EXPECT_EQ(Set('icl ', rightThenLeft), kSuccess);
-  EXPECT_EQ(Set('ocl ', ChannelLayoutRecord{ChannelLayoutRecord::kMono, 0, 0, {}}), kBadParameter);
-  EXPECT_EQ(mixed({1, 2}), Samples({2, 1}));
+  EXPECT_EQ(Set('ocl ', Layout{Layout::kMono, 0, 0, {}}), kBadParameter);
+  EXPECT_EQ(SamplesOf(PullAll(converter, BytesOf(Samples{1, 2}))), Samples({2, 1}));
   EXPECT_EQ((Get<std::array<i32, 2>>('chmp')), (std::array{1, 0}));
 }
 
@@ -203,7 +227,7 @@ TEST_F(AudioConverters, TakeDvFramesAsPackets) {
   Samples left(2000, 5), right(2000, 9);
   const int count = encoder.EncodeAudio(left, right, 48000, frame);
   const StreamFormatRecord dv{48000, 'vdva', 0, 144000, 1920, 0, 2, 0, 0};
-  EXPECT_EQ(SamplesOf(Converted(dv, Pcm(16, kSignedLittle, 1), frame)), Samples(count, 14));
+  EXPECT_EQ(SamplesOf(Converted(dv, Pcm(16, kSignedLittle, 1), frame)), Samples(count, 7));
 }
 
 TEST_F(AudioConverters, SayWhatTheyReallyDo) {

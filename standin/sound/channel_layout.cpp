@@ -113,26 +113,3 @@ Status SwapLayout(std::span<u8> bytes, std::endian from) {
   for (std::size_t at = 0; at < *size; at += 4) std::ranges::reverse(bytes.subspan(at, 4));
   return kSuccess;
 }
-
-std::vector<f32> LevelsByLabel(const ChannelLayout& input, const ChannelLayout& output) {
-  const std::vector<u32> inputs = input.Labels(), outputs = output.Labels();
-  const bool isMono = inputs == std::vector<u32>{kCentre};
-  std::vector<f32> levels;
-  for (const u32 from : inputs)
-    for (const u32 to : outputs)
-      levels.push_back(outputs.size() == 1 || (from == to && from != kUnknown) ||
-                       (isMono && (to == kLeft || to == kRight)));
-  return levels;
-}
-
-std::vector<f32> LevelsBetween(const ChannelLayout& input, const ChannelLayout& output) {
-  const u32 inputs = input.Channels(), outputs = output.Channels();
-  std::vector<f32> levels = LevelsByLabel(input, output);
-  for (u32 k = 0; k < std::min(inputs, outputs); ++k) {
-    bool isTaken = false;
-    for (u32 to = 0; to < outputs; ++to) isTaken |= levels[k * outputs + to] != 0;
-    for (u32 from = 0; from < inputs; ++from) isTaken |= levels[from * outputs + k] != 0;
-    if (!isTaken) levels[k * outputs + k] = 1;
-  }
-  return levels;
-}

@@ -38,9 +38,3 @@ struct ChannelLayout {
 
 // Turns a layout from one byte order into the other; kBadParameter when it is cut short.
 Status SwapLayout(std::span<u8> bytes, std::endian from);
-
-// Levels have a row for each input channel. Channels of equal labels are joined, every input is
-// heard in a single output, and mono on left and right.
-std::vector<f32> LevelsByLabel(const ChannelLayout& input, const ChannelLayout& output);
-// The same, but an input that no label places keeps its position if nothing else is heard there.
-std::vector<f32> LevelsBetween(const ChannelLayout& input, const ChannelLayout& output);

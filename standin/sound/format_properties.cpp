@@ -1,6 +1,6 @@
 #include "standin/sound/format_properties.h"
 
-#include "standin/sound/channel_layout.h"
+#include "standin/sound/channel_levels.h"
 #include "standin/sound/known_formats.h"
 #include "standin/sound/stream_format.h"
 
@@ -55,7 +55,8 @@ MaybeAnswer MixMap(std::span<const u8> specifier) {
   const auto input = ChannelLayout::At(*pair->input), output = ChannelLayout::At(*pair->output);
   if (!AreUsableChannels(input.Channels()) || !AreUsableChannels(output.Channels()))
     return std::nullopt;
-  return Answer::OfList(LevelsByLabel(input, output));
+  const auto levels = LevelsByLabel(input, output);
+  return levels ? Answer::OfList(*levels) : MaybeAnswer();
 }
 
 }  // namespace

@@ -84,6 +84,13 @@ TEST_F(AudioFormats, MapLevelsByLabel) {
       {Tagged(Layout::kMono), Tagged(Layout::kStereo), {1, 1}},
       {Labelled(ChannelDescription::kRight), Tagged(Layout::kStereo), {0, 1}},
       {Tagged(Layout::kStereo), Tagged(113 << 16 | 3), {1, 0, 0, 0, 1, 0}},
+      {Tagged(Layout::kByBitmap, 0x3F),
+       Tagged(Layout::kStereo),
+       {1, 0, 0, 1, 0.707f, 0.707f, 0, 0, 0.707f, 0, 0, 0.707f}},
+      {Tagged(Layout::kDiscrete | 2), Tagged(Layout::kDiscrete | 3), {1, 0, 0, 0, 1, 0}},
+      {Tagged(Layout::kDiscrete | 3), Tagged(Layout::kDiscrete | 2), {}},
+      {Tagged(Layout::kStereo), Tagged(Layout::kDiscrete | 3), {}},
+      {Labelled(ChannelDescription::kUnknown), Tagged(Layout::kStereo), {}},
   };
   for (const auto& c : cases)
     EXPECT_EQ(Ask<f32>('mmap', LayoutPairSpecifier{&c.from, &c.to}), c.levels);

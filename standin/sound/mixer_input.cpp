@@ -1,5 +1,7 @@
 #include "standin/sound/mixer_input.h"
 
+#include "standin/sound/channel_levels.h"
+
 Status MixerInput::Start(SoundParameterRecord& record, const StreamFormatRecord& output) {
   Stop();
   record_ = &record;
@@ -91,8 +93,9 @@ Status MixerInput::Convert(std::size_t wantedFrames) {
   if (PlayedNow() != played_)
     if (const Status status = OpenChain()) return status;
   constexpr f32 kFullVolume = 0x100;
-  chain_->SetMix(PlainMix(chain_->Decoder().Format().channelsPerFrame, channels_,
-                          record_->leftVolume / kFullVolume, record_->rightVolume / kFullVolume));
+  chain_->SetMix(MixBetween(ChannelLayout::Usual(chain_->Decoder().Format().channelsPerFrame),
+                            ChannelLayout::Usual(channels_), record_->leftVolume / kFullVolume,
+                            record_->rightVolume / kFullVolume));
   if (!std::exchange(isRunning_, true))
     if (const Status status = chain_->Start()) return status;
 

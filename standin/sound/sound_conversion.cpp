@@ -2,6 +2,7 @@
 
 #include "codecs/dv/audio_decoder.h"
 #include "standin/memory/objects.h"
+#include "standin/sound/channel_levels.h"
 #include "standin/sound/wave_settings.h"
 #include "support/numbers.h"
 
@@ -40,7 +41,8 @@ Status SoundConverterRecord::Open(const SoundBufferRecord& input, const SoundBuf
 
 Status SoundConverterRecord::SetChannels(u32 channels) {
   if (!AreUsableChannels(channels)) return kBadParameter;
-  return chain.SetMix(PlainMix(chain.Decoder().Format().channelsPerFrame, channels));
+  return chain.SetMix(MixBetween(ChannelLayout::Usual(chain.Decoder().Format().channelsPerFrame),
+                                 ChannelLayout::Usual(channels)));
 }
 
 Status SoundConverterRecord::SetSetting(FourCC id, void* value) {

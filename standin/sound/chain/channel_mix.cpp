@@ -46,17 +46,3 @@ void ChannelMix::MixPlanes(std::span<const f32* const> from, std::size_t frames,
   for (const Route& route : routes_)
     AddChannel(from[route.input], 1, route.level, to.data() + route.output * frames, 1, frames);
 }
-
-ChannelMix PlainMix(u32 inputs, u32 outputs, f32 left, f32 right) {
-  std::vector<f32> levels(inputs * outputs);
-  for (u32 c = 0; c < std::min(inputs, outputs); ++c)
-    levels[c * outputs + c] = std::max(left, right);
-  if (outputs > 1) {
-    levels[0] = left;
-    levels[inputs > 1 ? outputs + 1 : 1] = right;
-  } else if (inputs > 1) {
-    levels[0] = left / 2;
-    levels[1] = right / 2;
-  }
-  return {inputs, outputs, levels};
-}

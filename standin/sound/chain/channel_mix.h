@@ -31,7 +31,3 @@ class ChannelMix {
   u32 inputs_ = 0, outputs_ = 0;
   std::vector<Route> routes_;
 };
-
-// For the older services, which know no layouts: mono is the mean of left and right, and is heard
-// on both. The levels of the sides are those of the output or, where that has none, of the input.
-ChannelMix PlainMix(u32 inputs, u32 outputs, f32 left = 1, f32 right = 1);
