@@ -13,8 +13,9 @@
 #include "standin/sound/stream_format.h"
 #include "support/temporary_folder.h"
 
-// 16-bit stereo sound at 48 kHz into a WAVE file, beside the host's reader and converter alone, the
-// same with their output written, and libsndfile writing it from floats. The argument is minutes.
+// 16-bit stereo sound at 48 kHz into a WAVE file and into a resource, which grows in a handle,
+// beside the host's reader and converter alone, the same with their output written, and libsndfile
+// writing it from floats. The argument is minutes.
 
 namespace {
 
@@ -34,11 +35,11 @@ void Count(benchmark::State& state) {
   state.SetBytesProcessed(state.iterations() * state.range(0) * kMinuteFrames * 2 * sizeof(i16));
 }
 
-void SoundFileExport(benchmark::State& state) {
+void SoundFileExport(benchmark::State& state, FourCC fileType) {
   const OwnedMovie movie = MovieFor(state);
   const TemporaryFolder folder;
   const OwnedHandle alias = AliasOf(folder / "out");
-  const OwnedInstance exporter(HostComponentOpenDefault('spit', 'WAVE'));
+  const OwnedInstance exporter(HostComponentOpenDefault('spit', fileType));
   for (auto _ : state) {
     std::filesystem::remove(folder / "out");
     if (CallMovieExporterToDataRef(exporter.Get(), alias.Get(), 'alis', movie.get(), nullptr, 0,
@@ -47,7 +48,8 @@ void SoundFileExport(benchmark::State& state) {
   }
   Count(state);
 }
-BENCHMARK(SoundFileExport)->Arg(1)->Arg(4);
+BENCHMARK_CAPTURE(SoundFileExport, wave, 'WAVE')->Arg(1)->Arg(4);
+BENCHMARK_CAPTURE(SoundFileExport, resource, 'sfil')->Arg(1)->Arg(4);
 
 struct Reading {
   exporting::OwnedAudioReader reader;

@@ -69,7 +69,8 @@ class AtomBuilder {
 
   void Append(std::span<const u8> data) { bytes_.insert(bytes_.end(), data.begin(), data.end()); }
 
-  const std::vector<u8>& Bytes() const { return bytes_; }
+  const std::vector<u8>& Bytes() const& { return bytes_; }
+  std::vector<u8> Bytes() && { return std::move(bytes_); }
 
  private:
   std::vector<u8> bytes_;

@@ -13,9 +13,13 @@ namespace {
 
 #ifdef __SANITIZE_ADDRESS__
 constexpr std::size_t kMostRetired = 0;  // the sanitizer holds addresses back, and watches them
+constexpr u32 kGrowth = 1;               // and sees what is touched behind the contents
 #else
 constexpr std::size_t kMostRetired = 1024;
+constexpr u32 kGrowth = 2;  // so that a handle that grows piece by piece is rarely copied
 #endif
+
+constexpr u32 kMostBytes = 0x7FFFFFFF;  // in one piece
 
 // A wrong address here would damage memory later on, far from its cause.
 [[noreturn]] void Stop(const char* what, const void* address) {
@@ -26,11 +30,16 @@ constexpr std::size_t kMostRetired = 1024;
 
 }  // namespace
 
-void* Heap::Allocate(u64 size, bool zeroed) {
+// False when it is to fail.
+bool Heap::CountAllocation(u64 size) {
   ++allocations_;
-  const bool fails = failAfter_ == 0 || size > 0x7FFFFFFF;
+  const bool fails = failAfter_ == 0 || size > kMostBytes;
   if (failAfter_ >= 0) --failAfter_;
-  void* memory = fails ? nullptr : AllocateAligned(size == 0 ? 1 : size);
+  return !fails;
+}
+
+void* Heap::Allocate(u64 size, bool zeroed) {
+  void* memory = CountAllocation(size) ? AllocateAligned(size == 0 ? 1 : size) : nullptr;
   lastError_ = memory ? kSuccess : kOutOfMemory;
   if (memory && zeroed) std::memset(memory, 0, size);
   if (memory && moveAlways_) MoveUnlocked();
@@ -77,7 +86,8 @@ void Heap::RetireBlock(void* block) {
 Handle Heap::NewHandle(u64 size, bool zeroed) {
   void* contents = Allocate(size, zeroed);
   if (!contents) return nullptr;
-  auto* record = new HandleRecord{contents, static_cast<u32>(size), false, CurrentCall()};
+  const auto bytes = static_cast<u32>(size);
+  auto* record = new HandleRecord{contents, bytes, bytes, false, CurrentCall()};
   handles_[&record->contents] = record;
   return &record->contents;
 }
@@ -102,25 +112,29 @@ bool Heap::ResizeHandle(Handle handle, u32 size) {
   lastError_ = kBadParameter;
   if (!handle) return false;
   HandleRecord& record = Record(handle);
+  const auto reserve = [&record](u32 capacity) {
+    void* const contents = ResizeAligned(record.contents, std::max(capacity, 1u));
+    if (!contents) return false;
+    record.contents = contents;
+    record.capacity = capacity;
+    return true;
+  };
   if (record.contents && size <= record.size) {
     // Shrinking never fails. Only unlocked contents may move to give the rest back.
-    if (!record.locked)
-      if (void* smaller = ResizeAligned(record.contents, std::max(size, 1u)))
-        record.contents = smaller;
+    if (!record.locked) reserve(size);
     record.size = size;
     lastError_ = kSuccess;
     return true;
   }
-  if (record.locked) {
-    lastError_ = kOutOfMemory;
-    return false;
-  }
-  void* moved = Allocate(size, false);
-  if (!moved) return false;
-  if (record.contents) std::memcpy(moved, record.contents, record.size);
-  FreeAligned(record.contents);
-  record.contents = moved;
+  // Growth is an allocation to clients, also where there is room.
+  const u32 roomy = std::max(size, std::min(kGrowth * record.capacity, kMostBytes));
+  const bool hasRoom = record.contents && size <= record.capacity;
+  const bool fits =
+      !record.locked && CountAllocation(size) && (hasRoom || reserve(roomy) || reserve(size));
+  lastError_ = fits ? kSuccess : kOutOfMemory;
+  if (!fits) return false;
   record.size = size;
+  if (moveAlways_) MoveUnlocked();
   return true;
 }
 
@@ -146,7 +160,7 @@ void Heap::DropContents(Handle handle) {
   HandleRecord& record = Record(handle);
   FreeAligned(record.contents);
   record.contents = nullptr;
-  record.size = 0;
+  record.size = record.capacity = 0;
 }
 
 void Heap::MoveUnlocked() {
@@ -156,6 +170,7 @@ void Heap::MoveUnlocked() {
     std::memcpy(moved, record->contents, record->size);
     FreeAligned(record->contents);
     record->contents = moved;
+    record->capacity = record->size;
   }
 }
 

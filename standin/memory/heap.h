@@ -56,7 +56,7 @@ class Heap {
  private:
   struct HandleRecord {
     void* contents;
-    u32 size;
+    u32 size, capacity;
     bool locked;
     CallOrigin maker;
   };
@@ -66,6 +66,7 @@ class Heap {
     const std::type_info* kind = nullptr;
   };
 
+  bool CountAllocation(u64 size);
   void* Allocate(u64 size, bool zeroed);
   HandleRecord& Record(Handle handle);
   void MoveUnlocked();

@@ -83,6 +83,16 @@ TEST_F(HostMemory, OneAllocationFailsWhenToldTo) {
   EXPECT_EQ(HostBlockNewZeroed(0x10000, 0x10000), nullptr) << "the product passes 32 bits";
 }
 
+TEST_F(HostMemory, GrowthCanFailAlsoWhereThereIsRoom) {
+  StandInMoveHandles(0);
+  const OwnedHandle handle = HandleOf("abcd");
+  ASSERT_EQ(HostHandleAppend("e", handle.Get(), 1), kSuccess);
+  StandInFailAllocation(0);
+  EXPECT_EQ(HostHandleAppend("f", handle.Get(), 1), kOutOfMemory);
+  EXPECT_EQ(HostHandleAppend("f", handle.Get(), 1), kSuccess);
+  EXPECT_EQ(TextIn(handle.Get()), "abcdef");
+}
+
 TEST_F(HostMemory, ThereIsNothingToDoWithoutAHandle) {
   EXPECT_NE(HostHandleResize(nullptr, 1), kSuccess);
   EXPECT_NE(HostHandleAppend("x", nullptr, 1), kSuccess);

@@ -20,7 +20,7 @@ std::vector<u8> ResourceBytes(const ResourceSet& set) {
     atoms.Append(resource.bytes);
     atoms.Close();
   }
-  return atoms.Bytes();
+  return std::move(atoms).Bytes();
 }
 
 std::optional<ResourceSet> ReadResourceBytes(std::span<const u8> bytes) {

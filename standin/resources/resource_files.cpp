@@ -178,7 +178,11 @@ Status WriteResource(Handle handle) {
     lastError = kCannotOpenFile;
     if (!file.writable) return;
     const Resource& resource = *entry->first;
-    if (*handle) ResourceToChange(file, resource.type, resource.id).bytes = CopyOfContents(handle);
+    if (*handle) {
+      const std::span<const u8> contents = heap.Contents(handle);
+      ResourceToChange(file, resource.type, resource.id)
+          .bytes.assign(contents.begin(), contents.end());
+    }
     StoreResourceFile(file.number);
   });
   return lastError;
