@@ -60,11 +60,14 @@ i16 ChooseDepth(i16 asked, const PixMap& source, const CodecTraits& traits) {
                                               {kDepth32, 32}};
   if (asked != 0) return asked;
   if (FormatOf(source) == 40 && (traits.depthFlags & kGray8)) return 40;
-  i16 chosen = source.pixelSize;
+  // The small pixels of video and grays have more levels than 16 bits hold.
+  const bool hasMoreLevels = SharesChroma(FormatOf(source)) || FormatOf(source) == 40;
+  const i16 wanted = hasMoreLevels ? 24 : source.pixelSize;
+  i16 chosen = wanted;
   for (const auto& [flag, depth] : kColours) {
     if (!(traits.depthFlags & flag)) continue;
     chosen = depth;
-    if (depth >= source.pixelSize) break;
+    if (depth >= wanted) break;
   }
   return chosen;
 }

@@ -26,6 +26,19 @@ TEST_F(HostImages, EveryPixelFormatKeepsColoursAsFarAsItCan) {
   }
 }
 
+TEST_F(HostImages, UncompressedPicturesKeepAllLevelsOfVideoAndGray) {
+  const Offscreen ramp = NewWorld(32, 200, 1), drawn = NewWorld(32, 200, 1);
+  const Rect all{0, 0, 1, 200};
+  for (int x = 0; x < 200; ++x) std::memcpy(At(ramp, x, 0), Gray(20 + x).data(), 4);
+  for (const FourCC format : {FourCC{'2vuy'}, FourCC{40}}) {
+    const Offscreen source = NewWorld(format, 200, 1);
+    Copy(ramp, all, source, all);
+    ASSERT_EQ(Decompress(Compress(source, 'raw '), drawn), kSuccess);
+    const Offscreen expected = InColours(source);
+    for (int x = 0; x < 200; ++x) ASSERT_EQ(PixelAt(drawn, x, 0), PixelAt(expected, x, 0)) << x;
+  }
+}
+
 TEST_F(HostImages, CopiesAndScalesInsideTheDestinationOnly) {
   const Offscreen source = NewTestWorld(8, 8), destination = NewWorld(32, 8, 8);
   Copy(source, {2, 2, 4, 4}, destination, {-2, 4, 2, 12});  // twice as high, four times as wide

@@ -41,7 +41,11 @@ ComponentResult GetLargestSize(Compressor*, PixMapHandle, const Rect* rect, i16,
   return kSuccess;
 }
 
-ComponentResult PreCompress(Compressor*, FrameCompressRequest*) { return kSuccess; }
+// All colours of the source, whatever form it has: a YUV pixel of 16 bits has more than an RGB one.
+ComponentResult PreCompress(Compressor*, FrameCompressRequest* request) {
+  request->capabilities->wantedDepth = 32;
+  return kSuccess;
+}
 
 ComponentResult Compress(Compressor*, FrameCompressRequest* request) {
   ImageFormatDesc& description = DescriptionOf(request->description);
