@@ -340,6 +340,17 @@ TEST_F(MovieFiles, SamplesThatAreCutOffOrNamedElsewhereAreMissing) {
   }
 }
 
+TEST_F(MovieFiles, SamplesOfUncompressedSoundAreNoSmallerThanTheirFrames) {
+  const OwnedMovie movie = NewTestMovie();
+  const Track track = AddSoundTrack(movie.get(), TestTone(1000));
+  SaveMovie(movie.get(), file_);
+  std::vector<u8> bytes = BytesOfFile(file_);
+  StoreBig(&bytes[ContentsOf(bytes, "stsz") + 4], 1);
+  WriteFile(file_, bytes);
+  const OwnedMovie read = OpenMovieFile(file_);
+  EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(read.get(), 1), 1000), SamplesOf(track, 1000));
+}
+
 TEST_F(MovieFiles, WhatCannotBeReadRightIsRefused) {
   EXPECT_EQ(OpenStatus(file_), kFileNotFound);
   SaveMovie(VariedTestMovie().get(), file_);

@@ -1,6 +1,8 @@
 #include "standin/movies/file/sample_table_reader.h"
 
 #include "standin/movies/file/stored_samples.h"
+#include "standin/movies/track_sound.h"
+#include "standin/sound/stream_format.h"
 
 namespace movie_file {
 namespace {
@@ -124,6 +126,17 @@ class Chunks {
   Chunk chunk_;
 };
 
+// For each description the bytes of a frame of uncompressed sound; 0 for all else.
+std::vector<u32> FrameSizes(const MediaRecord& media) {
+  std::vector<u32> sizes(media.descriptions.size());
+  for (u32 index = 0; media.type == 'soun' && index < sizes.size(); ++index) {
+    MediaSound sound;
+    if (DescribeSound(media, index, sound) == kSuccess && IsPcm(sound.format))
+      sizes[index] = sound.format.bytesPerFrame;
+  }
+  return sizes;
+}
+
 }  // namespace
 
 void ReadSampleTables(const Children& tables, MediaRecord& media) {
@@ -131,6 +144,7 @@ void ReadSampleTables(const Children& tables, MediaRecord& media) {
   KeyFrames keys(tables.Find('stss'));
   Sizes sizes(tables.Get('stsz'));
   Chunks chunks(tables);
+  const std::vector<u32> frameSizes = FrameSizes(media);
 
   std::vector<SampleRun> runs;
   runs.reserve(sizes.Stretches() * 9 / 8);
@@ -139,13 +153,17 @@ void ReadSampleTables(const Children& tables, MediaRecord& media) {
     while (rest.samples == 0) rest = chunks.Next();
     u32 samples = std::min({sizes.Count() - done, rest.samples, durations.Ahead(),
                             displayOffsets.Ahead(), keys.Ahead(done)});
-    const u64 size = sizes.Take(samples), bytes = size * samples;
-    Require(bytes <= UINT32_MAX && rest.description - 1 < media.descriptions.size());
+    Require(rest.description - 1 < media.descriptions.size());
+    const u32 size = sizes.Take(samples), duration = durations.Take(samples);
+    // Old files say 1 for any uncompressed sound: its description knows better.
+    const u32 frameSize = frameSizes[rest.description - 1];
+    const u64 bytes = u64{samples} * (size < frameSize ? u64{frameSize} * duration : size);
+    Require(bytes <= UINT32_MAX);
     const auto run =
         RunOfStored(media, {.offset = rest.offset,
                             .bytes = static_cast<u32>(bytes),
                             .samples = samples,
-                            .duration = durations.Take(samples),
+                            .duration = duration,
                             .displayOffset = static_cast<i32>(displayOffsets.Take(samples)),
                             .flags = keys.IsKey(done) ? 0u : u32{kSampleNotKeyFrame},
                             .description = rest.description - 1});
