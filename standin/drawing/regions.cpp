@@ -43,8 +43,26 @@ void Region::Remove(const Rect& rect) {
   parts_ = std::move(kept);
 }
 
+// Goes from the top down and looks only at what may meet the next hole: either region may have a
+// part in each of thousands of rows.
 void Region::Remove(const Region& other) {
-  for (const Rect& part : std::vector(other.parts_)) Remove(part);  // other may be this one
+  std::vector<Rect> holes = other.parts_, waiting = std::move(parts_), done;
+  std::ranges::sort(holes, {}, &Rect::top);
+  std::ranges::sort(waiting, {}, &Rect::top);
+  Region reached;
+  auto next = waiting.begin();
+  for (const Rect& hole : holes) {
+    for (; next != waiting.end() && next->top < hole.bottom; ++next)
+      reached.parts_.push_back(*next);
+    const auto passed = std::ranges::partition(
+        reached.parts_, [&hole](const Rect& part) { return part.bottom > hole.top; });
+    done.insert(done.end(), passed.begin(), passed.end());
+    reached.parts_.erase(passed.begin(), passed.end());
+    reached.Remove(hole);
+  }
+  done.insert(done.end(), reached.parts_.begin(), reached.parts_.end());
+  done.insert(done.end(), next, waiting.end());
+  parts_ = std::move(done);
 }
 
 void Region::Toggle(const Rect& rect) {

@@ -11,6 +11,8 @@ class Region {
  public:
   Region() = default;
   explicit Region(const Rect& rect) { Add(rect); }
+  // Of rectangles that are known not to overlap, and not to be empty.
+  explicit Region(std::vector<Rect> parts) : parts_(std::move(parts)) {}
 
   std::span<const Rect> Parts() const { return parts_; }
   bool IsEmpty() const { return parts_.empty(); }

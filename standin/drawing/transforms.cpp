@@ -47,12 +47,12 @@ class Inverse {
 };
 
 // A slanted rectangle covers one run of pixels in each row.
-void AddRows(const Rect& rect, const Inverse& inverse, const Rect& box, Region& covered) {
+void AddRows(const Rect& rect, const Inverse& inverse, const Rect& box, std::vector<Rect>& rows) {
   for (i32 row = box.top; row < box.bottom; ++row) {
     i32 left = box.left, right = box.right;
     while (left < right && !inverse.ComesFrom(rect, left, row)) ++left;
     while (left < right && !inverse.ComesFrom(rect, right - 1, row)) --right;
-    covered.Add(RectAt(left, row, right - left, 1));
+    if (left < right) rows.push_back(RectAt(left, row, right - left, 1));
   }
 }
 
@@ -65,15 +65,16 @@ i32 PixelOf(f64 at, i32 start, i32 length, i32 count) {
 
 Region TransformRegion(const Region& region, const Matrix& matrix, const Rect& within) {
   const Inverse inverse(matrix);
-  Region covered;
+  Region upright;
+  std::vector<Rect> rows;  // each pixel comes from one part at most
   for (const Rect& part : region.Parts()) {
     const Rect box = Intersection(Around(part, matrix), within);
     if (IsUpright(matrix))
-      covered.Add(box);
+      upright.Add(box);
     else if (inverse.Exists())
-      AddRows(part, inverse, box, covered);
+      AddRows(part, inverse, box, rows);
   }
-  return covered;
+  return IsUpright(matrix) ? upright : Region(std::move(rows));
 }
 
 Status TransformPixels(const PixMap& source, const Rect& rect, const Matrix& matrix,

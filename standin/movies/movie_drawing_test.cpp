@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "host/drawing.h"
 #include "host/handle_bytes.h"
 #include "standin/images/images_testing.h"
@@ -157,6 +159,27 @@ TEST_F(MovieDrawing, ATrackThatFailsIsToldAndTheOthersAreDrawn) {
   EXPECT_EQ(LettersIn(world), "ab.");
   EXPECT_EQ(Draw(10, world), kDamagedData);
   EXPECT_EQ(Shown(20, 3, 1), "ef.");
+}
+
+// Ten times as much takes about ten times as long.
+template <class Draw>
+void ExpectInProportion(Draw draw, i32 most) {
+  const auto timeOf = [&draw](i32 amount) {
+    const std::clock_t start = std::clock();
+    draw(amount);
+    return std::clock() - start;
+  };
+  EXPECT_LT(timeOf(most), 20 * timeOf(most / 10) + CLOCKS_PER_SEC / 10);
+}
+
+TEST_F(MovieDrawing, ASlantedTrackCostsNoMoreThanItsRows) {
+  const Track track = AddLetters(1, {"a"});
+  ExpectInProportion(
+      [&](i32 rows) {
+        Transform(track, 8, 0, 0.5, rows, 0, 0);
+        EXPECT_EQ(Draw(0, NewWorld(32, 8, static_cast<i16>(rows))), kSuccess);
+      },
+      30000);
 }
 
 // Frames of 'rpza' in which each paints one more block of 4 x 4 pixels white.
