@@ -182,6 +182,19 @@ TEST_F(MovieDrawing, ASlantedTrackCostsNoMoreThanItsRows) {
       30000);
 }
 
+TEST_F(MovieDrawing, TheNextFrameCostsTheSameFarBehindTheKeyFrame) {
+  constexpr i32 kFrames = 30000;
+  std::vector<TestSamples> frames(kFrames, {{}, 1, 1, kSampleNotKeyFrame});
+  frames[0] = {{0}, 1};
+  AddTrackOf(movie_.get(), 'vide', 600, TestImageDescription('raw ', 1, 1, 40), frames);
+  const Offscreen world = NewWorld(32, 1, 1);
+  ExpectInProportion(
+      [&](i32 count) {
+        for (i32 time = 0; time < count; ++time) Draw(time, world);
+      },
+      kFrames);
+}
+
 // Frames of 'rpza' in which each paints one more block of 4 x 4 pixels white.
 class DifferenceFrames : public MovieDrawing {
  protected:

@@ -96,8 +96,10 @@ SampleRun SampleList::Alike(i64 first, i64 most, u32 mostBytes) const {
   return alike;
 }
 
-i64 SampleList::KeyAtOrBefore(i64 number) const {
-  for (std::size_t index = Find(&SampleRun::first, number) + 1; index-- > 0;)
-    if (runs_[index].IsKey()) return std::min(number, runs_[index].EndSample() - 1);
-  return 0;
+i64 SampleList::KeyAtOrBefore(i64 number, i64 first) const {
+  for (std::size_t index = Find(&SampleRun::first, number) + 1;
+       index-- > 0 && runs_[index].EndSample() > first;)
+    if (runs_[index].IsKey())
+      return std::max(first, std::min(number, runs_[index].EndSample() - 1));
+  return first;
 }

@@ -58,8 +58,8 @@ class SampleList {
   // Up to `most` samples within `mostBytes`, while description, duration, flags and bytes a sample
   // stay the same. They need not lie back to back, and may be none.
   SampleRun Alike(i64 first, i64 most, u32 mostBytes) const;
-  // The last key frame that is not behind a sample; 0 when there is none.
-  i64 KeyAtOrBefore(i64 number) const;
+  // The last key frame from `first` on that is not behind a sample; `first` when there is none.
+  i64 KeyAtOrBefore(i64 number, i64 first) const;
 
  private:
   std::size_t Find(i64 SampleRun::*begin, i64 value) const;

@@ -25,7 +25,7 @@ Status TrackDecoder::MoveTo(const MediaRecord& media, i64 sample) {
     decompressor_.reset();
     shown = kNone;
   }
-  for (i64 next = std::max(shown + 1, media.samples.KeyAtOrBefore(sample)); next <= sample; ++next)
+  for (i64 next = media.samples.KeyAtOrBefore(sample, shown + 1); next <= sample; ++next)
     if (const Status status = Decode(media, next)) return status;
   shown_ = sample;
   return kSuccess;
