@@ -1,6 +1,7 @@
 #include "export/sound/decoder_packets.h"
 
 #include "export/questions.h"
+#include "host/locked_handle.h"
 #include "host/owned_instance.h"
 #include "host/sound_component_calls.h"
 #include "support/byte_writer.h"
@@ -15,9 +16,11 @@ Status AskDecoderForPackets(FourCC format, std::span<const u8> settings, bool ma
   if (!watch(HostComponentOpenDefaultOut('sdec', format, decoder.Out()))) return watch.Failure();
 
   if (mayVary) CallSoundComponentSetInfo(decoder.Get(), 0, 'cvbr', reinterpret_cast<void*>(1));
-  if (!settings.empty() &&
-      !watch(CallSoundComponentSetInfo(decoder.Get(), 0, 'wave', const_cast<u8*>(settings.data()))))
-    return watch.Failure();
+  if (!settings.empty()) {
+    const OwnedHandle chain = NewLockedHandle(settings);
+    if (!watch(CallSoundComponentSetInfo(decoder.Get(), 0, 'wave', *chain.Get())))
+      return watch.Failure();
+  }
   PacketFormatInfo info{};
   info.recordSize = sizeof info;
   if (watch(CallSoundComponentGetInfo(decoder.Get(), 0, 'cmfa', &info))) packets = info;

@@ -2,21 +2,11 @@
 
 #include "codecs/audio/wide_pcm.h"
 #include "host/components.h"
-#include "host/handle_bytes.h"
+#include "host/locked_handle.h"
 #include "host/sound_component_calls.h"
 #include "support/atoms.h"
 
 namespace soundfile::older {
-namespace {
-
-// Decoders learn the size of their settings from the handle in which they lie.
-OwnedHandle NewLockedHandle(std::span<const u8> bytes) {
-  OwnedHandle handle = NewHandle(bytes);
-  HostHandleLock(handle.Get());
-  return handle;
-}
-
-}  // namespace
 
 bool NeedsWholeSamples(FourCC format) {
   constexpr u32 kNeedsWholeSamples = 0x20000000;

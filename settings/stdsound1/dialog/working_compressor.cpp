@@ -1,6 +1,6 @@
 #include "settings/stdsound1/dialog/working_compressor.h"
 
-#include "host/handle_bytes.h"
+#include "host/locked_handle.h"
 #include "host/sound_component_calls.h"
 #include "settings/sound_formats.h"
 #include "settings/stdsound1/instance.h"
@@ -113,7 +113,7 @@ u16 WorkingCompressor::AskSampleSize() const {
   return packet.bytesPerSample == 1 ? 8 : 16;
 }
 
-// The compressor gets no length, so the chain is given an end that it cannot miss.
+// Not every compressor asks for the length, so the chain is given an end that it cannot miss.
 void WorkingCompressor::GiveSettings() const {
   if (!codecSettings_) return;
   AtomBuilder chain;
@@ -121,7 +121,7 @@ void WorkingCompressor::GiveSettings() const {
   for (auto atom = walker.Next(); atom && atom->type != 0; atom = walker.Next())
     chain.Add(atom->type, atom->data);
   chain.Add(0, {});
-  Set('evaw', chain.Bytes().data());
+  Set('evaw', *NewLockedHandle(chain.Bytes()).Get());
 }
 
 void WorkingCompressor::GiveInput(const Choices& choices) const {
