@@ -10,7 +10,6 @@
 #include "host/owned_handle.h"
 #include "host/owned_instance.h"
 #include "host/settings_calls.h"
-#include "host/sound_component_calls.h"
 #include "settings/atom_group.h"
 #include "settings/records.h"
 
@@ -56,24 +55,6 @@ Status ChooseVideo(const CodecChoice& choice, Instance video) {
   return CallStdCompressionSetInfo(video, 'tprl', &temporal);
 }
 
-// Some sound cannot be decoded without the settings with which its encoder began.
-Status GiveEncoderSettings(FourCC format, Instance sound) {
-  u32 rate = 0;
-  i16 channels = 0;
-  CallStdCompressionGetInfo(sound, 'ssrt', &rate);
-  CallStdCompressionGetInfo(sound, 'sscc', &channels);
-  u32 channelCount = static_cast<u32>(channels);
-
-  const OwnedInstance encoder(HostComponentOpenDefault('scom', format));
-  OwnedHandle settings;
-  if (CallSoundComponentSetInfo(encoder.Get(), 0, 'cprt', &rate) != kSuccess ||
-      CallSoundComponentSetInfo(encoder.Get(), 0, 'cpct', &channelCount) != kSuccess ||
-      CallSoundComponentGetInfo(encoder.Get(), 0, 'wave', settings.Out()) != kSuccess || !settings)
-    return kSuccess;
-  const Handle chain = settings.Get();
-  return CallStdCompressionSetInfo(sound, 'cdec', &chain);
-}
-
 Status ChooseSound(const CodecChoice& choice, Instance sound) {
   const Bool8 allowed = 1;
   CallStdCompressionSetInfo(sound, 'cvbr', &allowed);
@@ -84,8 +65,7 @@ Status ChooseSound(const CodecChoice& choice, Instance sound) {
   set('ssrt', choice.sampleRate);
   set('sscc', choice.channels);
   set('ssct', choice.sound);
-  return status == kSuccess && choice.sound != 0 ? GiveEncoderSettings(choice.sound, sound)
-                                                 : status;
+  return status;
 }
 
 // Lets a settings component change its group among the exporter's atoms, if they have one.

@@ -22,9 +22,12 @@ class SoundConverterWriter final : public SoundWriter {
     const SoundFormatDesc output = SoundFormatOf(description_.Get());
     sampleRate = static_cast<u16>(HostFixedRound(static_cast<Fixed>(output.sampleRate)));
 
+    if (const Status status =
+            HostSoundDescriptionExtension(description_.Get(), codecSettings_.Out(), 'wave'))
+      return status;
     std::optional<PacketFormatInfo> packets;
-    if (wanted.codecSettings) {
-      const HandleLock settings(wanted.codecSettings.Get());
+    if (codecSettings_) {
+      const HandleLock settings(codecSettings_.Get());
       if (const Status status =
               AskDecoderForPackets(output.format, settings.Bytes(), wanted.mayVary, packets))
         return status;
@@ -56,8 +59,7 @@ class SoundConverterWriter final : public SoundWriter {
     if (const Status status = HostSoundConversionOpen(&input_.base, &output, converter_.Out()))
       return status;
     if (sound_.described.mayVary) SwitchOn('cvbr');
-    if (const Status status =
-            GiveCodecSettings(converter_.Get(), source, sound_.described.codecSettings.Get()))
+    if (const Status status = GiveCodecSettings(converter_.Get(), source, codecSettings_.Get()))
       return status;
     if (const Status status = MakeBuffer()) return status;
     return HostSoundConversionBegin(converter_.Get());
@@ -123,6 +125,7 @@ class SoundConverterWriter final : public SoundWriter {
     return sample != nullptr;
   }
 
+  OwnedHandle codecSettings_;
   SoundSizes sizes_;
   bool varies_ = false;
   ExtendedSoundBufferRecord input_{};

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "export/sound/encoder_settings.h"
 #include "host/owned_keelwork.h"
 
 namespace exporting {
@@ -105,7 +106,7 @@ Status DescribeOutput(const DescribedSound& output, const SoundFormatDesc& sourc
   made.sampleRate = output.sampleRate ? output.sampleRate : source.sampleRate;
   if (const Status status = HostHandleFromBytes(&made, description.Out(), sizeof made))
     return status;
-  if (!output.codecSettings) return kSuccess;
+  if (!output.codecSettings) return CompleteCodecSettings(description.Get());
   return HostSoundDescriptionAddExtension(description.Get(), output.codecSettings.Get(), 'wave');
 }
 

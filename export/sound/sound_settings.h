@@ -41,7 +41,8 @@ void AskBytes(Questions& ask, FourCC sizeCode, FourCC code, std::vector<u8>& byt
 Status AskSoundSettings(const DataSource& source, const SettingsQuery& exporter,
                         bool forAudioConverters, SoundSettings& sound);
 
-// A description of the output for a source of that format, with the codec's settings.
+// A description of the output for a source of that format, with the codec's settings: its encoder's
+// own where none were chosen and a decoder needs them.
 Status DescribeOutput(const DescribedSound& output, const SoundFormatDesc& source,
                       OwnedHandle& description);
 

@@ -146,6 +146,27 @@ TEST_P(SoundRoads, CountsWhatIsLeftOfCompressedStereoOnce) {
   EXPECT_EQ(bytes.size(), 4u * 68);
 }
 
+// Channels and rate in the settings of a QDM2 track; none without those.
+std::vector<u32> Qdm2Terms(const file_walk::Track& track) {
+  const std::vector<u8>& description = track.descriptions.at(0);
+  const auto settings = std::ranges::search(description, std::string_view("QDCA"));
+  if (description.end() - settings.end() < 28) return {};
+  return {LoadBig<u32>(&settings.end()[4]), LoadBig<u32>(&settings.end()[8])};
+}
+
+TEST_P(SoundRoads, GivesTheDecoderTheSettingsOfItsEncoder) {
+  ScriptedSource source = ScriptedSource::Sound(TestTone(4 * 11025, 1, 11025), 1, 11025);
+  Written(source.Answer('ssct', 'QDM2'));
+  EXPECT_EQ(Qdm2Terms(track_), (std::vector<u32>{1, 11025}));
+  EXPECT_NEAR(track_.mediaDuration, 4 * 11025, 2048);
+
+  source.Answer('ssct', 'in24');
+  ASSERT_EQ(ExportSources(), kSuccess);
+  track_ = file_walk::Walk(file_).tracks.at(0);
+  EXPECT_TRUE(std::ranges::search(track_.descriptions.at(0), std::string_view("wave")).empty())
+      << "it needs none";
+}
+
 TEST_P(SoundRoads, FailsWithItsSourceAndDoesWithoutAnEmptyOne) {
   ScriptedSource empty = ScriptedSource::Sound({}),
                  noFrames = ScriptedSource::Pictures({.count = 0});

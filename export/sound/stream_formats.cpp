@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "export/sound/decoder_packets.h"
+#include "export/sound/encoder_settings.h"
 #include "export/sound/sound_writer.h"
+#include "host/handle_bytes.h"
 
 namespace exporting {
 namespace {
@@ -83,6 +85,15 @@ Status ReadDescription(SoundDescHandle description, StreamSound& sound) {
 }
 
 Status DescribeStream(StreamSound& output, OwnedHandle& description) {
+  if (output.cookie.empty()) {
+    OwnedHandle settings;
+    const StreamFormatRecord& format = output.format;
+    if (const Status status = AskEncoderForSettings(format.format, format.sampleRate,
+                                                    format.channelsPerFrame, settings))
+      return status;
+    const std::span<const u8> bytes = HandleBytes(settings.Get());
+    output.cookie.assign(bytes.begin(), bytes.end());
+  }
   if (const Status status = CompletePackets(output)) return status;
   if (const Status status = HostSoundDescriptionFromFormat(
           &output.format, DataOrNull(output.layout), SizeOf(output.layout),

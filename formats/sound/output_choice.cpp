@@ -1,5 +1,6 @@
 #include "formats/sound/output_choice.h"
 
+#include "export/sound/encoder_settings.h"
 #include "export/sound/sound_writer.h"
 #include "export/sound/stream_formats.h"
 #include "formats/sound/audio_limits.h"
@@ -81,6 +82,7 @@ Status OutputChoice::Choose(SoundDescHandle description) {
   if (!copy) return kOutOfMemory;
   if (fileType_ == kResource) NamePlainSoundForResource(exporting::SoundFormatOf(copy.Get()));
 
+  if (const Status status = exporting::CompleteCodecSettings(copy.Get())) return status;
   StreamSound sound;
   if (const Status status = exporting::ReadDescription(copy.Get(), sound))
     return status == kSoundFormatUnknown ? kNoHandler : status;

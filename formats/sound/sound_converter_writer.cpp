@@ -1,4 +1,5 @@
 #include "export/sound/decoder_packets.h"
+#include "export/sound/encoder_settings.h"
 #include "export/sound/sound_writer.h"
 #include "formats/sound/descriptions.h"
 #include "formats/sound/format_fitting.h"
@@ -18,6 +19,8 @@ SoundBufferRecord BufferRecordOf(const CodecParameters& sound) {
 }
 
 Status AskSource(const Exporter& exporter, CodecParameters& sound) {
+  const auto terms = [&] { return std::tuple(sound.format, sound.sampleRate, sound.channels); };
+  const auto chosen = terms();
   exporting::Questions ask = formats::QuestionsTo(*exporter.source);
   ask('ssrt', sound.sampleRate);
   ask('ssss', sound.sampleSize);
@@ -25,9 +28,15 @@ Status AskSource(const Exporter& exporter, CodecParameters& sound) {
   if (exporter.fileType == kWave) {
     sound.format = 'raw ';
   } else {
-    ask('cdec', sound.settings);
+    const bool hasOwnSettings = ask('cdec', sound.settings);
     ask('ssct', sound.format);
+    if (!hasOwnSettings && terms() != chosen) sound.settings.Reset();
   }
+  if (!sound.settings)
+    if (const Status status =
+            exporting::AskEncoderForSettings(sound.format, sound.sampleRate / 65536.0,
+                                             static_cast<u16>(sound.channels), sound.settings))
+      return status;
   FitSamplesToFile(exporter.fileType, sound);
   return ask.Failure();
 }

@@ -180,4 +180,54 @@ TEST_F(SoundOfSource, AudioSettingsRefuseNoSoundAtAllAndTheSeedZero) {
   }
 }
 
+// What stands in the first chunk of that name in an AIFF file.
+std::span<const u8> ChunkOf(std::span<const u8> aiff, std::string_view name) {
+  const auto header = std::ranges::search(aiff, name);
+  if (aiff.end() - header.end() < 4) return {};
+  const u32 size = LoadBig<u32>(&*header.end());
+  return std::span(header.end(), aiff.end()).subspan(4).first(size);
+}
+
+// With the movie's sound, and that of a source that names no settings.
+TEST_F(SoundOfSource, Qdm2FilesHoldWhatTheirDecoderNeeds) {
+  const std::vector<i16> sound = TestTone(2 * 11025, 1, 11025);
+  const OwnedMovie movie = NewTestMovie();
+  AddSoundTrack(movie.get(), sound, 1, 11025);
+  source_ = SeededSound(sound, 1, 11025);
+  for (const FourCC type : {'spit', 'spt1'})
+    for (const bool fromMovie : {true, false}) {
+      Open('AIFF', type);
+      source_.AddTo(Exporter());
+      source_.answers.clear();
+      if (fromMovie)
+        ASSERT_EQ(Choose('QDM2', 16, 1, 11025), kSuccess);
+      else
+        source_.Answer('ssct', 'QDM2').Answer('sscc', i16{1}).Answer('ssrt', 11025 << 16);
+      ASSERT_EQ(fromMovie ? Export(movie.get()) : ExportSources(), kSuccess);
+
+      const std::vector<u8> file = FileBytes();
+      const std::span<const u8> settings = ChunkOf(file, "wave");
+      const auto own = std::ranges::search(settings, std::string_view("QDCA"));
+      ASSERT_GE(settings.end() - own.end(), 28) << type << fromMovie;
+      const auto word = [&](int index) { return LoadBig<u32>(&own.end()[4 * index]); };
+      EXPECT_EQ(std::pair(word(1), word(2)), std::pair(1u, 11025u));
+      const std::size_t bytes = ChunkOf(file, "SSND").size() - 8;
+      EXPECT_EQ(LoadBig<u32>(&ChunkOf(file, "COMM")[2]), bytes / word(6)) << type << fromMovie;
+    }
+}
+
+// Under the address sanitizer this shows who reads beyond such settings.
+TEST_F(SoundOfSource, SettingsThatAreCutShortAreNotReadBeyondTheirEnd) {
+  const std::vector<u8> format{0, 0, 0, 12, 'f', 'r', 'm', 'a', 'Q', 'D', 'M', '2'};
+  std::vector<u8> claimsTooMuch = format;
+  claimsTooMuch.insert(claimsTooMuch.end(), {0, 0, 9, 36, 'Q', 'D', 'C', 'A', 0, 0, 0, 1});
+  for (const FourCC type : {'spit', 'spt1'})
+    for (const std::vector<u8>& settings : {format, claimsTooMuch}) {
+      Open('AIFF', type);
+      source_.AddTo(Exporter());
+      source_.Answer('ssct', 'QDM2').handles['cdec'] = settings;
+      EXPECT_EQ(ExportSources(), kSuccess);
+    }
+}
+
 }  // namespace

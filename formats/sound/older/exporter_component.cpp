@@ -1,3 +1,4 @@
+#include "export/sound/encoder_settings.h"
 #include "formats/sound/older/movie_export.h"
 #include "formats/sound/older/output_format.h"
 #include "formats/sound/sound_dialog.h"
@@ -40,7 +41,7 @@ ComponentResult SetSampleDescription(OlderExporter* exporter, SoundDescHandle de
   // The coding of a WAVE file follows from its sample size.
   if (exporter->chosen && exporter->fileType == kWave)
     static_cast<SoundFormatDesc*>(*exporter->chosen.Get())->format = 0;
-  return status;
+  return status ? status : exporting::CompleteCodecSettings(exporter->chosen.Get());
 }
 
 // The dialog begins with what an export would write now, if there is anything to write.
