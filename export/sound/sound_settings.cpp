@@ -21,9 +21,19 @@ Status AskDescribed(const SettingsQuery& query, DescribedSound& sound) {
   return ask.Failure();
 }
 
+// A file has the channels of a frame side by side.
+void MakeInterleaved(StreamFormatRecord& format) {
+  if (format.format != 'lpcm' || !(format.formatFlags & StreamFormatRecord::kNonInterleaved))
+    return;
+  format.formatFlags &= ~u32{StreamFormatRecord::kNonInterleaved};
+  format.bytesPerPacket *= format.channelsPerFrame;
+  format.bytesPerFrame *= format.channelsPerFrame;
+}
+
 Status AskStream(const SettingsQuery& query, StreamSound& sound) {
   Questions ask(query);
   if (ask('osbd', sound.format)) {
+    MakeInterleaved(sound.format);
     sound.cookie.clear();
     AskBytes(ask, 'mcsz', 'kuki', sound.cookie);
   }

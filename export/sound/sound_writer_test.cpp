@@ -209,6 +209,16 @@ TEST_F(StreamExport, TakesFormatAndLayoutAsAudioSettingsGiveThem) {
   ASSERT_EQ(ExportSources(), kSuccess) << "the packets are worked out";
   EXPECT_EQ(file_walk::Walk(file_).tracks.at(0).mediaDuration, 69u * 64);
 
+  source.Answer('osbd', StreamFormatRecord{22050, 'QDM2', 0, 0, 0, 0, 1, 0, 0});
+  ASSERT_EQ(ExportSources(), kSuccess);
+  EXPECT_EQ(Qdm2Terms(file_walk::Walk(file_).tracks.at(0)), (std::vector<u32>{1, 22050}));
+
+  source.Answer('osbd', StreamFormatRecord{44100, 'lpcm', 0x2E, 2, 1, 2, 2, 16, 0});
+  ASSERT_EQ(ExportSources(), kSuccess);
+  EXPECT_EQ(file_walk::Walk(file_).Bytes(file_walk::Walk(file_).tracks.at(0)),
+            BigEndianBytes(TestTone(4410)))
+      << "a file has the channels side by side";
+
   source.Answer('osbd', StreamFormatRecord{44100, 'none', 0, 0, 0, 0, 2, 0, 0});
   EXPECT_LT(ExportSources(), 0);
 }
