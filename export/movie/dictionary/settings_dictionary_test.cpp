@@ -100,6 +100,49 @@ TEST_F(SettingsDictionaryTest, GivesAFreshExporterTheSameExport) {
   }
 }
 
+TEST_F(SettingsDictionaryTest, LeavesNothingOfAnotherCodecBehind) {
+  const std::vector<u8> own(20, 1);
+  const auto giveOwnSettings = [&](FourCC kind) {
+    ChangeSettings(kind, [&](Instance settings) {
+      const OwnedHandle codec = NewHandle(own);
+      const Handle handle = codec.Get();
+      EXPECT_EQ(CallStdCompressionSetInfo(settings, 'cdec', &handle), kSuccess);
+    });
+  };
+  const struct {
+    FourCC video, sound;
+    i16 channels;
+    u32 rate;
+    bool keepsSound;
+  } cases[] = {{'svq1', 'QDM2', 2, 44100, true},
+               {'h263', 'QDM2', 1, 44100, false},
+               {'h263', 'QDM2', 2, 22050, false},
+               {'jpeg', 'twos', 2, 44100, false}};
+  for (const auto& other : cases) {
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    ChooseVideo(other.video);
+    ChooseSound(other.sound, other.channels, other.rate);
+    const OwnedKW<KWDictionary> saved = Saved();
+
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    ChooseVideo('SVQ1');
+    ChooseSound('QDM2');
+    giveOwnSettings('vide');
+    giveOwnSettings('soun');
+    ASSERT_EQ(CallMovieExporterSetSettingsDictionary(Exporter(), 0, saved.get()), kSuccess);
+    EXPECT_FALSE(StoredAtom({'vide', 'cdec'}));
+    EXPECT_EQ(StoredAtom({'soun', 'cdec'}).has_value(), other.keepsSound) << &other - cases;
+  }
+}
+
+TEST_F(SettingsDictionaryTest, ARateThatFollowsTheSourceStaysOne) {
+  ChooseAudio({0, 'lpcm', 12, 2, 1, 2, 1, 16, 0});
+  const OwnedKW<KWDictionary> saved = Saved();
+  EXPECT_EQ(DictionaryReader(saved.get()).Child("AudioSettings").Float("AudioSampleRate"), 0);
+  ASSERT_EQ(LoadFresh(saved.get()), kSuccess);
+  EXPECT_EQ(StoredAtom({'soun', 'audi', 'reco'}), std::vector<u8>{1});
+}
+
 TEST_F(SettingsDictionaryTest, ComesBackOrFailsWithoutMemory) {
   ChooseMuchOfVideo();
   ChooseAudio({48000, 'lpcm', 12, 2, 1, 2, 1, 16, 0});

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdio>
+#include <tuple>
 
 #include "export/movie/dictionary/codec_bit_rate.h"
 #include "export/movie/dictionary/settings_dictionary.h"
@@ -39,7 +40,7 @@ BasicSound ReadBasic(const DictionaryReader& entries) {
 
 // ---- Sound settings ----
 
-Status WriteSound(Instance component, DictionaryWriter& entries) {
+Status GetSound(Instance component, BasicSound& sound) {
   Questions ask(
       [&](FourCC type, void* value) { return CallStdCompressionGetInfo(component, type, value); });
   FourCC format = 0;
@@ -51,11 +52,20 @@ Status WriteSound(Instance component, DictionaryWriter& entries) {
   ask('sscc', channels);
   i32 dataRate = 0;
   CallComponentGetProperty(component, 'sdes', 'brat', sizeof dataRate, &dataRate, nullptr);
-  WriteBasic({format, static_cast<f32>(rate / 65536.0), sampleSize, channels, dataRate}, entries);
+  sound = {format, static_cast<f32>(rate / 65536.0), sampleSize, channels, dataRate};
   return ask.Failure();
 }
 
+Status WriteSound(Instance component, DictionaryWriter& entries) {
+  BasicSound sound;
+  const Status status = GetSound(component, sound);
+  WriteBasic(sound, entries);
+  return status;
+}
+
 Status ReadSound(const BasicSound& sound, Instance component) {
+  BasicSound before, after;
+  if (const Status status = GetSound(component, before)) return status;
   MemoryWatch watch;
   const auto set = [&](FourCC type, auto value) {
     if (value != 0) watch(CallStdCompressionSetInfo(component, type, &value));
@@ -65,6 +75,12 @@ Status ReadSound(const BasicSound& sound, Instance component) {
   set('ssss', static_cast<i16>(sound.sampleSize));
   set('sscc', static_cast<i16>(sound.channels));
   CallComponentSetProperty(component, 'sdes', 'brat', sizeof sound.dataRate, &sound.dataRate);
+
+  // A codec's settings hold for the sound that they were made for.
+  watch(GetSound(component, after));
+  if (std::tie(after.format, after.sampleRate, after.channels) !=
+      std::tie(before.format, before.sampleRate, before.channels))
+    watch(CallStdCompressionSetInfo(component, 'cdec', nullptr));
   return watch.Failure();
 }
 
@@ -105,6 +121,8 @@ Status WriteAudio(Instance audio, DictionaryWriter& entries) {
   StreamFormatRecord format{};
   i32 dataRate = 0, quality = 0;
   if (const Status status = Get(audio, 'osbd', format)) return status;
+  if (Bool8 followsSource = 0; watch(Get(audio, 'reco', followsSource)) && followsSource)
+    format.sampleRate = 0;
   watch(Get(audio, 'brat', dataRate));
   WriteBasic(
       {format.format, static_cast<f32>(format.sampleRate), static_cast<i32>(format.bitsPerChannel),

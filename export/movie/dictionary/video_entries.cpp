@@ -80,9 +80,10 @@ Status ReadRecords(const DictionaryReader& entries, Instance video) {
     if (whole)
       if (const Status status = CallStdCompressionSetInfo(video, type, &record)) return status;
   }
+  // Those of another codec must not stay under this one.
   const auto own = entries.Data("VideoCodecSettings");
-  if (!own) return kSuccess;
-  const OwnedHandle copy = NewHandle(*own);
+  if (!own && !entries.Code("VideoCodecType")) return kSuccess;
+  const OwnedHandle copy = own ? NewHandle(*own) : OwnedHandle();
   const Handle handle = copy.Get();
   return CallStdCompressionSetInfo(video, 'cdec', &handle);
 }
