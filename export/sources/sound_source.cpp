@@ -27,7 +27,8 @@ class SoundSource final : public MovieSource {
 
   Status Deliver(i64 time, ExportDataRequest& request) override {
     if (readerEnded_) return kEndOfData;
-    if (!reader_)
+    const bool isFirst = !reader_;
+    if (isFirst)
       if (const Status status = OpenReader(time)) return status;
 
     u32 frames = FramesToRead(time, request), flags = 0;
@@ -35,7 +36,7 @@ class SoundSource final : public MovieSource {
         buffer_.Prepare(format_.stream, frames * format_.stream.bytesPerFrame);
     if (const Status status = HostMovieAudioReaderRead(reader_.Get(), &frames, list, &flags))
       return status;
-    if (recordsPassed_ && request.requestedTime == start_) FollowReadersEnd(request.requestedTime);
+    if (recordsPassed_ && isFirst) FollowReadersEnd(time);
     readerEnded_ = flags & kMovieAudioEnded;
     if (readerEnded_ && frames == 0) return kEndOfData;
 
@@ -79,8 +80,11 @@ class SoundSource final : public MovieSource {
     return static_cast<u32>(std::max<i64>(std::min({wanted, left, room}), 1));
   }
 
-  // Export records may make the sound longer than the movie, as an echo does.
+  // Export records may make the sound longer than its source, as an echo does. The reader knows
+  // nothing of a range that ends before that.
   void FollowReadersEnd(i64 time) {
+    const i32 sourceEnd = track_ ? HostTrackGetDuration(track_) : HostMovieGetDuration(movie_);
+    if (end_ < RescaledUp(sourceEnd, HostTimeScale(movie_), scale_)) return;
     TimeRecord duration{};
     if (HostMovieAudioReaderGetProperty(reader_.Get(), 'xaud', 'dura', sizeof duration, &duration,
                                         nullptr) != kSuccess)

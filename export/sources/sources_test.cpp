@@ -229,12 +229,26 @@ TEST_F(SourcesTest, UsesExportRecordsAsTheyAreAtTheFirstFetch) {
   std::vector<u8> block(100, 1);
   const MovieExportRecord record{nullptr, {{100, block.data()}, {}}, 1, nullptr, nullptr};
   Set('regm', record);
-  ASSERT_EQ(Open('soun', nullptr, 0, 300), kSuccess);
-  Set('regm', record);
-  block = {};
-  Fetch(0);
-  EXPECT_TRUE(Ask<Bool8>('adjd')) << "the reader knows of more sound than the range holds";
-  EXPECT_EQ(Ask<TimeRecord>('dura').value, 44100);
+  for (const i32 start : {0, 150}) {
+    ASSERT_EQ(Open('soun', nullptr, start, 300), kSuccess);
+    Set('regm', record);
+    block = {};
+    Fetch(0);
+    EXPECT_FALSE(Ask<Bool8>('adjd')) << "the range ends before the sound";
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, 22050);
+  }
+}
+
+TEST_F(SourcesTest, ExportRecordsMayMakeTheSoundLonger) {
+  // The movie ends before the last 36 frames, of which its reader knows.
+  AddSoundTrack(movie_.get(), TestTone(44136));
+  Set('regm', MovieExportRecord{nullptr, {{}, {}}, 1, nullptr, nullptr});
+  for (const i32 start : {0, 300}) {
+    ASSERT_EQ(Open('soun', nullptr, start), kSuccess);
+    Fetch(0);
+    EXPECT_TRUE(Ask<Bool8>('adjd'));
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, 44136 - start * 147 / 2);
+  }
 }
 
 TEST_F(SourcesTest, TextComesSampleBySampleFromWhereItsTrackBegins) {
