@@ -22,6 +22,7 @@ ComponentResult NewDataProcs(MovieExporter* exporter, FourCC kind, i32* timeScal
   *property = nullptr;
   *fetch = nullptr;
   *refCon = nullptr;
+  if (!movie && track) movie = HostTrackGetMovie(track);
   if (!movie || (kind != 'soun' && kind != 'vide')) return kBadParameter;
 
   OwnedSource source;

@@ -89,6 +89,7 @@ const ExporterKind kOlderMovieExporterKind{.openSource = OpenSourceOfOlder,
                                            .isSeen = IsSeenByOlder,
                                            .unansweredQuestions = kUnknownToOlder,
                                            .missingProperties = kMissingInOlder,
-                                           .fixedProperties = kFixedInOlder};
+                                           .fixedProperties = kFixedInOlder,
+                                           .tellsSkipping = true};
 
 }  // namespace exporting

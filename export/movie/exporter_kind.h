@@ -13,7 +13,8 @@ struct ExporterKind {
   bool (*hasContent)(Movie movie, Track track);
   bool (*isSeen)(Movie movie, Track track);
   std::span<const FourCC> unansweredQuestions = {}, missingProperties = {}, fixedProperties = {};
-  FourCC fileType = 0;  // 0 = none is set
+  bool tellsSkipping = false;  // its video answers 'mpso' as its property 'skip' says
+  FourCC fileType = 0;         // 0 = none is set
   u32 flattenCreateFlags = 0;
 };
 

@@ -29,7 +29,7 @@ Status NewMovie(const MovieExporter& exporter, OwnedMovie& movie) {
   return kSuccess;
 }
 
-Status AddVideoWriter(const MovieExporter& exporter, const AddedSource& added,
+Status AddVideoWriter(MovieExporter& exporter, const AddedSource& added,
                       TrackDestination destination, TrackWriters& tracks) {
   VideoSettings video;
   if (const Status status =
@@ -43,7 +43,7 @@ Status AddVideoWriter(const MovieExporter& exporter, const AddedSource& added,
   return kSuccess;
 }
 
-Status AddSoundWriter(const MovieExporter& exporter, const AddedSource& added,
+Status AddSoundWriter(MovieExporter& exporter, const AddedSource& added,
                       TrackDestination destination, TrackWriters& tracks) {
   SoundSettings sound;
   if (const Status status =
@@ -71,7 +71,7 @@ bool SoundWasLengthened(const MovieExporter& exporter, const TrackWriters& track
          });
 }
 
-Status WriteTracks(const MovieExporter& exporter, Movie movie, MovieFile& file,
+Status WriteTracks(MovieExporter& exporter, Movie movie, MovieFile& file,
                    ExportProgress& progress) {
   TrackWriters tracks;
   for (const AddedSource& added : exporter.sources) {
@@ -98,7 +98,7 @@ Status WriteTracks(const MovieExporter& exporter, Movie movie, MovieFile& file,
                                 static_cast<i32>(written - *duration));
 }
 
-Status WriteFile(const MovieExporter& exporter, MovieFile& file, ExportProgress& progress) {
+Status WriteFile(MovieExporter& exporter, MovieFile& file, ExportProgress& progress) {
   OwnedMovie movie;
   const DataRef reference = file.Reference();
   const auto announce = [&](FourCC event) {

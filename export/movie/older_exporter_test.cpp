@@ -94,6 +94,21 @@ TEST_F(OlderExporterTest, WritesTheSamplesThatTheOtherWrites) {
   EXPECT_TRUE(samples() == newer);
 }
 
+TEST_F(OlderExporterTest, ItsVideoTellsWhetherSamplesMayBeSkipped) {
+  AddPictureTrack(movie_.get());
+  for (const auto& [skips, status] : {std::pair(Bool8{1}, kBadParameter), {Bool8{0}, kSuccess}}) {
+    Set('skip', skips);
+    exporting::DataSource source{'vide', 600};
+    ASSERT_EQ(CallMovieExporterNewGetDataProc(Exporter(), 'vide', nullptr, movie_.get(), nullptr, 0,
+                                              600, &source.property, &source.fetch, &source.refCon),
+              kSuccess);
+    Bool8 answer = 2;
+    EXPECT_EQ(source.Ask('mpso', &answer), status);
+    EXPECT_EQ(answer, skips);
+    CallMovieExporterDisposeGetDataProc(Exporter(), source.property, source.fetch, source.refCon);
+  }
+}
+
 TEST_F(OlderExporterTest, RepeatsNoSoundWhereItsRateDoesNotFitTheMoviesScale) {
   AddSoundTrack(movie_.get(), TestTone(3 * 22254, 2, 22254), 2, 22254);
   Use('spt1', 22254);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "export/apertures.h"
+#include "export/movie/properties.h"
 #include "export/movie/settings_bridge.h"
 #include "host/component_calls.h"
 #include "host/settings_calls.h"
@@ -53,15 +54,24 @@ Status AnswerOwnVideo(const ExportSettings& settings, FourCC code, void* value) 
   }
 }
 
-Status AnswerVideo(const ExportSettings& settings, FourCC code, void* value) {
-  constexpr FourCC kOfComponent[] = {'mpes', 'tprl', 'sptl', 'psfr', 'mfra', 'ends',
-                                     'hard', 'cmfr', 'bfra', 'cdec', 'drat'};
-  if (!std::ranges::count(kOfComponent, code)) return AnswerOwnVideo(settings, code, value);
+Status AskVideoComponent(const ExportSettings& settings, FourCC code, void* value) {
   OwnedInstance video;
   if (const Status status =
           OpenVideoSettings(VideoSettingsKind(), settings, MovieExporter::kVideoPrefFlags, video))
     return status;
   return CallStdCompressionGetInfo(video.Get(), code, value);
+}
+
+Status AnswerVideo(MovieExporter& exporter, FourCC code, void* value) {
+  constexpr FourCC kOfComponent[] = {'mpes', 'tprl', 'sptl', 'psfr', 'mfra', 'ends',
+                                     'hard', 'cmfr', 'bfra', 'cdec', 'drat'};
+  if (std::ranges::count(kOfComponent, code))
+    return AskVideoComponent(exporter.settings, code, value);
+  if (code != 'mpso' || !exporter.kind->tellsSkipping)
+    return AnswerOwnVideo(exporter.settings, code, value);
+  if (!IsOn(exporter, 'skip')) return AskVideoComponent(exporter.settings, code, value);
+  StorePropertyValue(value, Bool8{1});
+  return kBadParameter;  // as all that the exporter knows itself
 }
 
 // The cookie may be shorter than its property says.
@@ -123,11 +133,10 @@ Status AnswerSound(const MovieExporter& exporter, FourCC code, void* value) {
 
 }  // namespace
 
-SettingsQuery QueryFor(const MovieExporter& exporter, FourCC kind) {
+SettingsQuery QueryFor(MovieExporter& exporter, FourCC kind) {
   return [&exporter, kind](FourCC code, void* value) {
     if (std::ranges::count(exporter.kind->unansweredQuestions, code)) return kBadParameter;
-    return kind == 'vide' ? AnswerVideo(exporter.settings, code, value)
-                          : AnswerSound(exporter, code, value);
+    return kind == 'vide' ? AnswerVideo(exporter, code, value) : AnswerSound(exporter, code, value);
   };
 }
 

@@ -6,6 +6,6 @@ namespace exporting {
 
 // What the exporter's settings answer for tracks of a kind, 'vide' or 'soun', as they are at the
 // time of the question.
-SettingsQuery QueryFor(const MovieExporter& exporter, FourCC kind);
+SettingsQuery QueryFor(MovieExporter& exporter, FourCC kind);
 
 }  // namespace exporting

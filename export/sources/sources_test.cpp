@@ -135,6 +135,18 @@ TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
   EXPECT_EQ(Fetch(84).descriptionSeed, 3);
 }
 
+TEST_F(SourcesTest, ATrackBringsItsMovieAlong) {
+  const Track pictures = AddPictureTrack(movie_.get());
+  const Track sound = AddSoundTrack(movie_.get(), TestTone(4410));
+  const OwnedMovie movie = std::move(movie_);
+  for (const FourCC type : {'spit', 'spt1'}) {
+    exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+    EXPECT_EQ(Open('vide', pictures), kSuccess);
+    EXPECT_EQ(Open('soun', sound), kSuccess);
+    EXPECT_EQ(Open('soun'), kBadParameter);
+  }
+}
+
 TEST_F(SourcesTest, DrawsATrackThatIsTurnedOrMirrored) {
   constexpr i32 kOne = 0x10000;
   const Track track = AddPictureTrack(movie_.get());
