@@ -112,8 +112,16 @@ Status CheckForSound(Movie movie) {
     movie = active.get();
   }
   StreamFormatRecord format{};
-  if (GetSummaryFormat(movie, format) == kOutOfMemory) return kOutOfMemory;
-  return HostMovieGetDuration(movie) != 0 && format.bytesPerFrame != 0 ? kSuccess : kNoTrack;
+  const Status status = GetSummaryFormat(movie, format);
+  if (status == kOutOfMemory) return status;
+  if (HostMovieGetDuration(movie) != 0 && format.bytesPerFrame != 0) return kSuccess;
+
+  // Sound that nobody can read is not the same as none.
+  const bool hasSound = std::ranges::any_of(EnabledTracksOfType(movie, 'soun'), [](Track track) {
+    return HostTrackGetDuration(track) > 0;
+  });
+  if (!hasSound) return kNoTrack;
+  return status == kSuccess || status == kNoTrack ? kBadSampleDescription : status;
 }
 
 }  // namespace

@@ -116,6 +116,29 @@ TEST_F(SourcesTest, RefusesWhatIsNotThereAndLeavesTheMovieAlone) {
   EXPECT_EQ(HostMovieGetRate(movie_.get()), kNormalRate);
 }
 
+TEST_F(SourcesTest, TellsOfSoundThatNobodyCanRead) {
+  std::vector<u8> version3 = TestSoundDescription('twos', 2, 16, 44100);
+  version3[offsetof(SoundFormatDesc, version)] = 3;
+  for (const std::vector<u8>& description : {TestSoundDescription('twos', 0, 16, 44100),
+                                             TestSoundDescription('twos', 2, 16, 0), version3}) {
+    Dispose();
+    movie_ = NewTestMovie();
+    AddPictureTrack(movie_.get());
+    const Track sound =
+        AddTrackOf(movie_.get(), 'soun', 44100, description, {{std::vector<u8>(400), 1, 100}});
+    const ComponentResult result = Open('soun');
+    EXPECT_TRUE(result != kSuccess && result != kNoTrack) << result;
+    for (const FourCC format : {'MooV', 'VfW ', 'dvc!'}) {
+      Dispose();
+      exporter_.Reset(HostComponentOpenDefault('spit', format));
+      EXPECT_EQ(Export(movie_.get()), result) << format;
+    }
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    HostTrackSetEnabled(sound, false);
+    EXPECT_EQ(Open('soun'), kNoTrack);
+  }
+}
+
 TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
   const Track track = AddPictureTrack(movie_.get(), {.count = 1});
   std::vector<u8> alike = TestImageDescription('raw ', 32, 24, 24);
