@@ -1,4 +1,5 @@
 #include "export/sound/audio_chain.h"
+#include "export/sound/packet_references.h"
 #include "export/sound/sound_writer.h"
 #include "export/sound/stream_formats.h"
 #include "host/owned_keelwork.h"
@@ -6,22 +7,6 @@
 
 namespace exporting {
 namespace {
-
-// Packets of one size that follow one another share a reference.
-std::vector<SampleReference> ReferencesTo(std::span<const PacketDescription> packets,
-                                          u32 duration) {
-  std::vector<SampleReference> references;
-  i64 offset = 0;
-  u32 lastSize = 0;
-  for (const PacketDescription& packet : packets) {
-    if (references.empty() || packet.byteSize != lastSize)
-      references.push_back({offset, 0, duration, 0, 0});
-    references.back().dataSize += lastSize = packet.byteSize;
-    ++references.back().sampleCount;
-    offset += packet.byteSize;
-  }
-  return references;
-}
 
 class AudioConverterWriter final : public SoundWriter {
  public:

@@ -3,6 +3,7 @@
 #include "export/export_testing.h"
 #include "export/movie_sound.h"
 #include "export/sound/decoder_packets.h"
+#include "export/sound/packet_references.h"
 #include "support/byte_order.h"
 #include "support/program_testing.h"
 
@@ -221,6 +222,19 @@ TEST_F(StreamExport, TakesFormatAndLayoutAsAudioSettingsGiveThem) {
 
   source.Answer('osbd', StreamFormatRecord{44100, 'none', 0, 0, 0, 0, 2, 0, 0});
   EXPECT_LT(ExportSources(), 0);
+}
+
+TEST(PacketReferences, CountPacketsOfOneSizeTogether) {
+  const PacketDescription packets[] = {{0, 0, 5}, {5, 0, 5}, {10, 0, 7}, {17, 0, 5}};
+  const std::vector<SampleReference> references = exporting::ReferencesTo(packets, 1024);
+  ASSERT_EQ(references.size(), 3u);
+  const std::tuple<i64, u32, u32> expected[] = {{0, 10, 2}, {10, 7, 1}, {17, 5, 1}};
+  for (std::size_t i = 0; i < 3; ++i) {
+    const SampleReference reference = references[i];
+    EXPECT_EQ(std::tuple(reference.dataOffset, reference.dataSize, reference.sampleCount),
+              expected[i]);
+    EXPECT_EQ(u32{reference.duration}, 1024u);
+  }
 }
 
 TEST(Mpeg4AudioSettings, AreAChainAroundTheCookie) {

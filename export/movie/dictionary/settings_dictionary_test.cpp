@@ -191,6 +191,9 @@ TEST_F(SettingsDictionaryTest, RefusesOthersAndSurvivesAnyValue) {
       OwnedKW<KWObject>(KWDataNew(nullptr, cutLayout, 5)),
       OwnedKW<KWObject>(KWDataNew(nullptr, cutLayout, sizeof cutLayout))};
   const OwnedKW<KWDictionary> saved = Saved();
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 1});
+  AddSoundTrack(movie.get(), TestTone(100));
   const std::pair<CString, std::vector<CString>> groups[] = {
       {"VideoSettings",
        {"VideoCodecType", "VideoColorDepth", "VideoFrameRate", "VideoCodecSettings", "TrackWidth",
@@ -205,6 +208,9 @@ TEST_F(SettingsDictionaryTest, RefusesOthersAndSurvivesAnyValue) {
         const DictionaryReader top(copy.get());
         StoreInDictionary(top.Child(group).Get(), key, value.get());
         EXPECT_EQ(LoadFresh(top.Get()), kSuccess) << key;
+        std::filesystem::remove(file_);
+        const ComponentResult result = Export(movie.get());
+        EXPECT_EQ(FilesInFolder(), result == kSuccess ? 1u : 0u) << key << " " << result;
       }
 
   const OwnedKW<KWDictionary> before = Saved();
