@@ -109,6 +109,12 @@ Frame Mixed(int width, int height, int frameNumber) {
   return Film(width, height, n, {.scene = 3, .pan = {-6, 0}, .noise = 40});
 }
 
+Frame Still(int width, int height, bool afterCut) {
+  Shot shot{.pan = {}, .withObject = false, .noise = 0, .brightness = 128};
+  if (afterCut) shot = {.scene = 2, .pan = {}, .withObject = false, .noise = 40};
+  return Film(width, height, 0, shot);
+}
+
 Frame Noise(int width, int height, u32 seed, SourceFormat format) {
   Frame frame{format, width, height, {}};
   frame.bytes.resize(static_cast<std::size_t>(frame.RowBytes()) * height);

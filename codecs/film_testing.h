@@ -51,6 +51,9 @@ Frame Film(int width, int height, int frameNumber, const Shot& shot = {});
 constexpr int kMixedFrames = 24;
 Frame Mixed(int width, int height, int frameNumber);
 
+// A dim picture, and after a cut a bright one full of detail. Each stands still.
+Frame Still(int width, int height, bool afterCut);
+
 // Every byte is random: as hard to compress as a frame can be.
 Frame Noise(int width, int height, u32 seed, SourceFormat format = SourceFormat::kArgb);
 

@@ -97,7 +97,7 @@ class Encoder::FrameCoder {
       accepted = MustBeKeyFrame() || buffer.Accepts(rate, bits_, target);
     }
     if (!accepted && !CodeEmpty()) return false;
-    buffer.Count(rate, bits_, request_.fast);
+    buffer.Count(rate, bits_, request_.fast, !accepted);
     return true;
   }
 

@@ -320,6 +320,20 @@ TEST_P(H261DataRate, IsHeld) {
   EXPECT_NEAR(late / 100, bytesPerFrame, 0.08 * bytesPerFrame);
   EXPECT_LT(empty, 10);
 }
+
+TEST_P(H261DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
+  constexpr int kCut = 8, kFrames = 60;
+  const auto [bytesPerFrame, fast] = GetParam();
+  Sequence sequence(kQcif, {.dataRate = BytesPerFrame(bytesPerFrame), .fast = fast});
+  f64 total = 0;
+  for (int n = 0; n < kFrames; ++n) {
+    sequence.Put(film::Still(kWidth, kHeight, n >= kCut));
+    total += static_cast<f64>(sequence.bytes.size());
+  }
+  EXPECT_LT(std::ranges::count(sequence.kinds, 'E'), 5) << sequence.kinds;
+  EXPECT_LT(total, (kFrames + 30) * bytesPerFrame);
+}
+
 INSTANTIATE_TEST_SUITE_P(Bytes, H261DataRate,
                          testing::Combine(testing::Values(300, 2500), testing::Bool()));
 

@@ -280,6 +280,22 @@ TEST_P(H263DataRate, IsHeld) {
   EXPECT_NEAR(total / bytes, kFrames + kFrameRate, 3 * kFrameRate) << sequence.kinds;
   EXPECT_NE(sequence.kinds.find('P', kFrames - 30), std::string::npos) << sequence.kinds;
 }
+
+TEST_P(H263DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
+  constexpr int kCut = 6, kFrames = 40, kFrameRate = 4;
+  const auto [bytes, fast] = GetParam();
+  Sequence sequence(kSubQcif, {.spatialQuality = 512,
+                               .dataRate = {{8.0 * kFrameRate * bytes, 1.0 / kFrameRate}},
+                               .fast = fast});
+  f64 total = 0;
+  for (int n = 0; n < kFrames; ++n) {
+    sequence.Put(film::Still(96, 64, n >= kCut));
+    total += static_cast<f64>(sequence.bytes.size());
+  }
+  EXPECT_LT(sequence.kinds.find_first_not_of('E', kCut), kCut + 3u) << sequence.kinds;
+  EXPECT_LT(total / bytes, kFrames + 4 * kFrameRate) << sequence.kinds;
+}
+
 INSTANTIATE_TEST_SUITE_P(Bytes, H263DataRate,
                          testing::Combine(testing::Values(60, 200, 450), testing::Bool()));
 

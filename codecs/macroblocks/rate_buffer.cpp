@@ -44,7 +44,7 @@ bool RateBuffer::Accepts(DataRate rate, f64 bits, f64 target) const {
   return startingUp_ ? bits < 2 * target : fullness_ - rate.BitsPerFrame() + bits < size_;
 }
 
-void RateBuffer::Count(DataRate rate, f64 bits, bool fast) {
+void RateBuffer::Count(DataRate rate, f64 bits, bool fast, bool empty) {
   if (!startingUp_) {
     fullness_ += bits - rate.BitsPerFrame();
     if (fast) fullness_ = std::max(fullness_, 0.0);
@@ -52,7 +52,7 @@ void RateBuffer::Count(DataRate rate, f64 bits, bool fast) {
   }
   ++startUpFrames_;
   const f64 sending = bits / rate.bitsPerSecond;
-  const f64 used = fast ? std::max(sending, rate.frameSeconds) : sending;
+  const f64 used = fast || empty ? std::max(sending, rate.frameSeconds) : sending;
   if (used <= creditSeconds_) {
     creditSeconds_ -= used;
     return;

@@ -24,8 +24,9 @@ class RateBuffer {
   f64 Target(DataRate rate, bool intra, int lumaSamples) const;
   bool Accepts(DataRate rate, f64 bits, f64 target) const;
 
-  // Counts the picture that is sent, accepted or not. In fast mode unused bits are not saved up.
-  void Count(DataRate rate, f64 bits, bool fast);
+  // Counts the picture that is sent, accepted or not. In fast mode unused bits are not saved up. In
+  // start-up an empty picture uses up its time, so that a refused one is not refused for seconds.
+  void Count(DataRate rate, f64 bits, bool fast, bool empty = false);
 
  private:
   f64 PredictedTarget(DataRate rate) const;

@@ -23,6 +23,10 @@ TEST(RateBuffer, StartsUpOnThreeSecondsOfCredit) {
   }
   EXPECT_EQ(buffer.Target(kRate, true, kSamples), 7000);
   EXPECT_EQ(fast.Target(kRate, true, kSamples), 4000);
+
+  RateBuffer refusing;
+  for (int frame = 0; frame < 12; ++frame) refusing.Count(kRate, 250, false, true);
+  EXPECT_EQ(refusing.Target(kRate, true, kSamples), 4000);
 }
 
 TEST(RateBuffer, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
