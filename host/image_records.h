@@ -373,8 +373,12 @@ inline FourCC FormatOf(const PixMap& map) {
 // How the host compresses a frame: selector 3 sees the client's pixel map. The host converts it to
 // preferredFormat, or to wantedDepth when that is 0, scales it if asked to, pads it by the extras
 // (last column and row repeated), and hands it to selector 4 as one band, with the source before it
-// in previous. bufferSize is the answer of selector 2. A forced key frame has kForceKeyFrame and
-// temporal quality 0. Afterwards the description's dataSize is the size of the frame.
+// in previous. bufferSize is the answer of selector 2. Afterwards the description's dataSize is the
+// size of the frame.
+
+// A key frame that is due by the key-frame rate has temporal quality 0; one that the client forces,
+// that opens a sequence or pass, or that is like all others has kForceKeyFrame too. Within a data
+// rate H.261 and H.263 count for themselves, so the similarity alone says what a frame became.
 
 // How it decompresses one: 512 and 513 come first, and again when the destination changes. Of the
 // wanted formats the host takes the destination's own when it is listed, else the first. Each frame

@@ -62,15 +62,23 @@ class Encoder::FrameCoder {
     PlanIntraPicture(source_.luma, request_.fast, plan_);
   }
 
+  i64 FramesSinceKeyFrame() const { return i64{request_.number} - history_.lastKeyFrame; }
+
+  // A data rate may put a key frame off, but not for good.
+  bool KeyFrameIsOverdue() const {
+    return request_.keyFrameRate > 0 && FramesSinceKeyFrame() >= 2 * i64{request_.keyFrameRate};
+  }
+
   // Then no empty picture takes its place, whatever it costs.
   bool MustBeKeyFrame() const {
-    return request_.forcesKeyFrame || request_.number == 0 || !history_.reference;
+    return request_.forcesKeyFrame || request_.number == 0 || !history_.reference ||
+           KeyFrameIsOverdue();
   }
 
   bool KeyFrameIsDue() const {
     if (MustBeKeyFrame() || request_.number < kOpeningKeyFrames) return true;
     if (request_.keyFrameRate == 0) return request_.wantsKeyFrame;
-    return i64{request_.number} - history_.lastKeyFrame >= request_.keyFrameRate;
+    return FramesSinceKeyFrame() >= request_.keyFrameRate;
   }
 
   ConstPicture Reference() const {

@@ -337,17 +337,17 @@ TEST_P(H261DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
 INSTANTIATE_TEST_SUITE_P(Bytes, H261DataRate,
                          testing::Combine(testing::Values(300, 2500), testing::Bool()));
 
-TEST(H261Encoder, OverTheRateOnlyFirstAndForcedKeyFramesAreSent) {
+TEST(H261Encoder, OverTheRateOnlyFirstForcedAndOverdueKeyFramesAreSent) {
   // Below what even empty pictures take, and down to less than a bit a frame.
   for (const DataRate rate : {BytesPerFrame(10), {8, 0.001}}) {
     Sequence sequence(kQcif, {.number = 100, .dataRate = rate, .keyFrameRate = 2});
-    for (int n = 0; n < 6; ++n) {
+    for (int n = 0; n < 9; ++n) {
       sequence.next.forcesKeyFrame = n == 3;
       if (sequence.Put(Film(kWidth, kHeight, n)) == 'E') {
         EXPECT_LE(sequence.bytes.size(), 24u);
       }
     }
-    EXPECT_EQ(sequence.kinds, "KEEKEE");
+    EXPECT_EQ(sequence.kinds, "KEEKEEEKE");
   }
 }
 

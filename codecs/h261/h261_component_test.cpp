@@ -225,7 +225,7 @@ TEST_F(H261Compressor, SurvivesFailingMemory) {
 class H261Sequence : public SettingsTest {};
 
 TEST_F(H261Sequence, TheSettingsComponentCompressesScaledFramesWithinADataRate) {
-  constexpr int kFrames = 12, kBytesPerFrame = 2000;
+  constexpr int kFrames = 16, kBytesPerFrame = 2000;
   Frame frame = Film(400, 100, 0);
   PixMap map = MapOf(frame);
   PixMap* handle = &map;
@@ -254,7 +254,7 @@ TEST_F(H261Sequence, TheSettingsComponentCompressesScaledFramesWithinADataRate) 
       EXPECT_NEAR(size, kBytesPerFrame, kBytesPerFrame / 2);
     }
   }
-  EXPECT_EQ(kinds, "KKKKKPPPPPKP");
+  EXPECT_EQ(kinds, "KKKKKPPPPPPPPPKP");
   EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSuccess);
 }
 

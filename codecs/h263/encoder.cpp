@@ -51,11 +51,20 @@ class Encoder::FrameCoder {
   // ---- Intra or predicted ----
 
   bool OpensSequence() const { return request_.number == 0 || !before_.shown; }
-  // Then no empty picture takes its place, whatever it costs.
-  bool MustBeKeyFrame() const { return OpensSequence() || request_.forcesKeyFrame; }
 
   u32 FramesSinceKeyFrame() const {
     return static_cast<u32>(request_.number) - static_cast<u32>(before_.lastKeyFrame);
+  }
+
+  // A data rate may put a key frame off, but not for good.
+  bool KeyFrameIsOverdue() const {
+    return request_.dataRate && !gradual_ && request_.keyFrameRate > 0 &&
+           FramesSinceKeyFrame() >= 2 * u64{request_.keyFrameRate};
+  }
+
+  // Then no empty picture takes its place, whatever it costs.
+  bool MustBeKeyFrame() const {
+    return OpensSequence() || request_.forcesKeyFrame || KeyFrameIsOverdue();
   }
 
   bool KeyFrameIsDue() const {

@@ -237,11 +237,12 @@ TEST_F(H263Compressor, SurvivesFailingMemory) {
       [&] { return static_cast<Status>(CallImageCodecGetSettings(codec_, container.Get())); });
 }
 
-class H263Sequence : public SettingsTest {};
+class H263Sequence : public SettingsTest, public testing::WithParamInterface<bool> {};
 
-TEST_F(H263Sequence, TheSettingsComponentHasASmallSourceScaledUpToTheChosenPicture) {
+TEST_P(H263Sequence, TheSettingsComponentHasASmallSourceScaledUpToTheChosenPicture) {
+  const bool gradual = GetParam();
   const OwnedHandle options = NewHandle({});
-  ASSERT_EQ(WriteSettings({kQcif}, options.Get()), kSuccess);
+  ASSERT_EQ(WriteSettings({kQcif, gradual}, options.Get()), kSuccess);
   ASSERT_EQ(Set('sptl', settings::SptlRecord{'h263', 0, 24, 900}), kSuccess);
   ASSERT_EQ(Set('cdec', options.Get()), kSuccess);
   ASSERT_EQ(Set('tprl', settings::TprlRecord{512, 10 << 16, 4}), kSuccess);
@@ -263,12 +264,13 @@ TEST_F(H263Sequence, TheSettingsComponentHasASmallSourceScaledUpToTheChosenPictu
     const reference::h263::Picture& picture = decoder.Decode(HandleBytes(data).first(size));
     EXPECT_EQ(picture.planes[0].width, 176);
     EXPECT_EQ(picture.temporalReference, 3 * n);
-    EXPECT_EQ(notKey == 0, n % 4 == 0);
+    EXPECT_EQ(notKey == 0, gradual ? n == 0 : n % 4 == 0);
     EXPECT_EQ(std::ranges::all_of(picture.macroblocks, &reference::h263::Macroblock::Intra),
               !notKey);
   }
   EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSuccess);
 }
+INSTANTIATE_TEST_SUITE_P(GradualRefresh, H263Sequence, testing::Bool());
 
 }  // namespace
 }  // namespace h263

@@ -111,7 +111,7 @@ Status CompressionSessionRecord::Compress(const Source& source, EncodedFrameReco
   overrun_ = std::max<f64>(overrun_ + result.size - bytesPerSecond * seconds, -bytesPerSecond);
 
   frame.bytes.assign(output_.begin(), output_.begin() + result.size);
-  frame.isKey = result.similarity == 0 || sequence_->framesSinceKey == 0;
+  frame.isKey = result.similarity == 0;
   similarity = result.similarity;
   return kSuccess;
 }

@@ -131,8 +131,7 @@ Status FrameCompressor::Compress(const PixMap& source, const Rect* rect, bool ke
   request.stopLine = HeightOf(request.source.bounds);
   request.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
   request.frameNumber = frameNumber_;
-  request.callerFlags =
-      static_cast<u16>(flags | (keyFrame ? FrameCompressRequest::kForceKeyFrame : 0));
+  request.callerFlags = static_cast<u16>(flags);
   request.temporalQuality = keyFrame ? 0 : settings_.temporalQuality;
   request.data = output.data;
   request.bufferSize = output.bufferSize;

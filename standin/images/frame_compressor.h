@@ -41,6 +41,7 @@ class FrameCompressor {
     u32 size;
     u8 similarity;
   };
+  // The codec is asked for a key frame; kForceKeyFrame among the flags leaves it no choice.
   Status Compress(const PixMap& source, const Rect* rect, bool keyFrame, u32 flags,
                   const Output& output, Result* result);
 

@@ -14,8 +14,8 @@ void CompleteFramesLater(bool on) { completeLater = on; }
 
 Status CompressionSequence::Compress(const PixMap& source, const Rect* rect, u32 flags, void* data,
                                      i32 bufferSize, FrameCompressor::Result& result) {
-  const bool keyFrame = !started || temporalQuality == 0 ||
-                        (flags & FrameCompressRequest::kForceKeyFrame) ||
+  if (!started || temporalQuality == 0) flags |= FrameCompressRequest::kForceKeyFrame;
+  const bool keyFrame = (flags & FrameCompressRequest::kForceKeyFrame) ||
                         (keyFrameRate > 0 && framesSinceKey + 1 >= keyFrameRate);
   const FrameCompressor::Output output{static_cast<u8*>(data),
                                        bufferSize,

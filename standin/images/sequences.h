@@ -14,7 +14,7 @@ struct ImageSequenceRecord {
 struct CompressionSequence : ImageSequenceRecord {
   CompressionSequence(FourCC codecType, Component codec) : compressor(codecType, codec) {}
 
-  // Decides whether the frame is a key frame. A bufferSize of 0 says that any frame fits.
+  // Decides whether to ask for a key frame. A bufferSize of 0 says that any frame fits.
   Status Compress(const PixMap& source, const Rect* rect, u32 flags, void* data, i32 bufferSize,
                   FrameCompressor::Result& result);
   // The same as clients ask for it.

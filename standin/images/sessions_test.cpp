@@ -4,6 +4,7 @@
 #include "host/owned_keelwork.h"
 #include "settings/scripted_compressor_testing.h"
 #include "standin/images/images_testing.h"
+#include "support/code_text.h"
 #include "support/scope_exit.h"
 
 namespace {
@@ -188,6 +189,79 @@ TEST_F(Sessions, KeyFramesComeByTheirRateOrOnDemand) {
   HostFrameOptionsRelease(key);
   EXPECT_EQ(Delivered(), "K20 20 20 K20 K20 20 20 ");
   EXPECT_EQ(released_, 7);
+}
+
+// A letter for each of many frames of a still picture: 'K' for key frames.
+class KeyFrames : public Sessions {
+ protected:
+  static constexpr u32 kRate = 6;
+  static constexpr int kFrames = 20;
+
+  std::string InSession(FourCC codecType, i32 bytesPerSecond) {
+    HostCompressionOptionsSetFlagA(options_, 1);
+    Set('kyfr', kRate);
+    Set('aver', static_cast<u32>(bytesPerSecond));
+    EXPECT_EQ(BeginEncoding(codecType, 64, 48), kSuccess);
+    std::string kinds;
+    for (int n = 0; n < kFrames && Encode(world_) == kSuccess; ++n)
+      kinds += HostEncodedFrameType(frames_.back()) == kEncodedKey ? 'K' : 'P';
+    End();
+    return kinds;
+  }
+
+  std::string InSequence(FourCC codecType, i32 bytesPerSecond) {
+    const PixMapHandle map = HostOffscreenPixmap(world_);
+    const OwnedHandle description(HostHandleNewA(0));
+    ImageSequence sequence = nullptr;
+    EXPECT_EQ(HostSequenceCompressBegin(&sequence, map, nullptr, nullptr, nullptr, 0, codecType, 0,
+                                        512, 512, kRate, nullptr, 0, description.Get()),
+              kSuccess);
+    const DataRateParams rate{bytesPerSecond, 0, 33, kRate, 0, 0};
+    HostSequenceSetDataRate(sequence, &rate);
+    u32 room = 0;
+    HostImageMaxCompressionSize(map, nullptr, 0, 512, codecType, 0, &room);
+    std::vector<u8> data(room);
+    std::string kinds;
+    u8 similarity = 0;
+    for (int n = 0; n < kFrames && HostSequenceCompressFrame(sequence, map, nullptr, 0, data.data(),
+                                                             nullptr, &similarity, nullptr) == 0;
+         ++n)
+      kinds += similarity == 0 ? 'K' : 'P';
+    HostSequenceEnd(sequence);
+    return kinds;
+  }
+
+  void SetUp() override {
+    Sessions::SetUp();
+    world_ = NewTestWorld(64, 48);
+  }
+
+  Offscreen world_ = nullptr;
+};
+
+TEST_F(KeyFrames, EveryCompressorMakesThemInTime) {
+  const std::string inStep = "KPPPPPKPPPPPKPPPPPKP", all(kFrames, 'K');
+  const struct {
+    FourCC codecType;
+    std::string kinds, withinRate;
+  } cases[] = {
+      {'rpza', inStep, inStep},
+      {'cvid', inStep, inStep},
+      {'SVQ1', inStep, inStep},
+      {'SVQ3', inStep, inStep},
+      {'h263', inStep, inStep},
+      {'jpeg', all, all},
+      {'dvc ', all, all},
+      {'raw ', all, all},
+      {'h261', "KKKKKPKPPPPPKPPPPPKP", "KKKKKPPPPPKPPPPPKPPP"},  // counts from its own last one
+  };
+  for (const auto& [codecType, kinds, withinRate] : cases) {
+    SCOPED_TRACE(CodeText(codecType));
+    EXPECT_EQ(InSession(codecType, 0), kinds);
+    EXPECT_EQ(InSequence(codecType, 0), kinds);
+    EXPECT_EQ(InSession(codecType, 100'000), withinRate);
+    EXPECT_EQ(InSequence(codecType, 100'000), withinRate);
+  }
 }
 
 TEST_F(Sessions, ADroppedFrameMakesTheOneBeforeLastLonger) {

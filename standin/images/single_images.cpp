@@ -28,7 +28,7 @@ Status CompressImage(PixMapHandle source, const Rect* rect, i16 depth, u32 quali
           codecType, **source, rect, {nullptr, description, quality, 0, depth, flags, table}))
     return status;
   FrameCompressor::Result result;
-  return compressor.Compress(**source, rect, true, flags,
+  return compressor.Compress(**source, rect, true, flags | FrameCompressRequest::kForceKeyFrame,
                              {static_cast<u8*>(data), bufferSize,
                               flush ? *flush : CodecFlushRecord{}, ProgressOf(progress), nullptr},
                              &result);
