@@ -38,13 +38,15 @@ void BothSizes(benchmark::internal::Benchmark* timing) {
   timing->Arg(h263::kQcif.width)->Arg(h263::kCif.width)->Unit(benchmark::kMicrosecond);
 }
 
-constexpr h263::DataRate k384kbit{384000, 0.04};
-
 BENCHMARK_CAPTURE(H263, KeyFrames, {.forcesKeyFrame = true})->Apply(BothSizes);
 BENCHMARK_CAPTURE(H263, Fast, {.fast = true})->Apply(BothSizes);
 BENCHMARK_CAPTURE(H263, Thorough, {})->Apply(BothSizes);
-BENCHMARK_CAPTURE(H263, FastAt384kbit, {.dataRate = k384kbit, .fast = true})->Apply(BothSizes);
-BENCHMARK_CAPTURE(H263, ThoroughAt384kbit, {.dataRate = k384kbit})->Apply(BothSizes);
+BENCHMARK_CAPTURE(H263, FastAt384kbit, {.dataRate = {{384000, 0.04}}, .fast = true})
+    ->Apply(BothSizes);
+// The smaller size stays below such a rate at this quality.
+BENCHMARK_CAPTURE(H263, ThoroughAt64kbit, {.dataRate = {{64000, 0.04}}})
+    ->Arg(h263::kCif.width)
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(H263YardstickJpeg)->Apply(BothSizes);
 
 }  // namespace
