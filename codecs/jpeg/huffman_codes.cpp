@@ -16,6 +16,9 @@ std::shared_ptr<const HuffmanCodes> BuildHuffmanCodes(const HuffmanTable& table)
     }
     if (code >= 1u << length) return nullptr;
   }
+  for (int run = 0; run < 16; ++run)
+    for (int value = -HuffmanCodes::kSmall; value < HuffmanCodes::kSmall; ++value)
+      codes->small[run][value + HuffmanCodes::kSmall] = codes->CodeOf(run, value);
   return codes;
 }
 
