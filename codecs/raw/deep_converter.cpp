@@ -87,17 +87,28 @@ template <FourCC kDestination>
 __m128i Arrange(__m128i samples) {
   constexpr int kOrder = kDestination == pixels::kBgra   ? _MM_SHUFFLE(0, 1, 2, 3)
                          : kDestination == pixels::kAbgr ? _MM_SHUFFLE(1, 2, 3, 0)
-                         : kDestination == pixels::kRgba ? _MM_SHUFFLE(0, 3, 2, 1)
-                                                         : _MM_SHUFFLE(3, 2, 1, 0);
+                         : kDestination == pixels::kArgb ? _MM_SHUFFLE(3, 2, 1, 0)
+                                                         : _MM_SHUFFLE(0, 3, 2, 1);
   return _mm_shufflehi_epi16(_mm_shufflelo_epi16(samples, kOrder), kOrder);
 }
 
-// ConvertPlain for destinations of 4 bytes, four pixels at a time.
+// Four pixels of 4 bytes without the last byte of each: 12 bytes, and up to 2 behind them.
+void StoreThreeOfFour(u8* to, __m128i pixels) {
+  const __m128i first = _mm_and_si128(pixels, _mm_set1_epi64x(0xFFFFFF));
+  const __m128i second = _mm_slli_epi64(_mm_srli_epi64(pixels, 32), 24);
+  const __m128i pairs = _mm_or_si128(first, second);
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(to), pairs);
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(to + 6), _mm_srli_si128(pairs, 8));
+}
+
+// ConvertPlain, four pixels at a time.
 template <FourCC kSource, FourCC kDestination, bool kDithered>
 void ConvertInFours(const u8* source, u8* destination, int count, const i16* dither) {
   constexpr int kSourceBytes = BytesPerPixel(kSource);
+  constexpr int kDestinationBytes = pixels::BytesPerPixel(kDestination);
+  constexpr int kPixelsStored = kDestinationBytes == 3 ? 5 : 4;  // in part
   int x = 0;
-  for (; x + 4 <= count; x += 4) {
+  for (; x + kPixelsStored <= count; x += 4) {
     auto [firstTwo, lastTwo] = LoadFour<kSource>(source + x * kSourceBytes);
     if constexpr (kDithered) {
       __m128i values = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(dither + x));
@@ -113,11 +124,15 @@ void ConvertInFours(const u8* source, u8* destination, int count, const i16* dit
       firstTwo = _mm_or_si128(firstTwo, opaque);
       lastTwo = _mm_or_si128(lastTwo, opaque);
     }
-    StoreVector(destination + x * 4,
-                _mm_packus_epi16(Arrange<kDestination>(firstTwo), Arrange<kDestination>(lastTwo)));
+    const __m128i four =
+        _mm_packus_epi16(Arrange<kDestination>(firstTwo), Arrange<kDestination>(lastTwo));
+    if constexpr (kDestinationBytes == 3)
+      StoreThreeOfFour(destination + x * 3, four);
+    else
+      StoreVector(destination + x * 4, four);
   }
-  ConvertPlain<kSource, kDestination, kDithered>(source + x * kSourceBytes, destination + x * 4,
-                                                 count - x, dither + x);
+  ConvertPlain<kSource, kDestination, kDithered>(
+      source + x * kSourceBytes, destination + x * kDestinationBytes, count - x, dither + x);
 }
 
 template <bool kDithered>
@@ -145,7 +160,7 @@ DeepRowConverter PickForColour(FourCC destination) {
     case pixels::kRgba:
       return ConvertInFours<kSource, pixels::kRgba, kDithered>;
     case pixels::kBgr:  // which gets red first from this codec, whatever its name says
-      return ConvertPlain<kSource, pixels::kRgb, kDithered>;
+      return ConvertInFours<kSource, pixels::kRgb, kDithered>;
     default:
       return nullptr;
   }
