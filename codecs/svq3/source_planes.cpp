@@ -8,27 +8,37 @@ namespace {
 
 using namespace macroblocks;
 
-// What each value of each colour adds to one plane, with 16 bits behind the point. Each term is cut
+// Multiplies a colour by its share of a plane, with 16 bits behind the point. Each product is cut
 // on its own, so white is 254.
-class Mix {
+class Weight {
  public:
-  constexpr Mix(int offset, f64 red, f64 green, f64 blue) {
-    for (int i = 0; i < 256; ++i) {
-      const auto term = [&](f64 weight) { return static_cast<i32>(weight * i * 65536); };
-      red_[i] = offset * 65536 + term(red), green_[i] = term(green), blue_[i] = term(blue);
-    }
-  }
+  constexpr Weight(f64 weight) : Weight(weight < 0 ? -1 : 1, weight < 0 ? -weight : weight) {}
 
-  u8 operator()(Rgb colour) const {
-    return static_cast<u8>((red_[colour.red] + green_[colour.green] + blue_[colour.blue]) >> 16);
+  constexpr i32 operator*(u8 colour) const {
+    return sign_ * (colour * whole_ + (colour * fraction_ >> 16));
   }
 
  private:
-  i32 red_[256] = {}, green_[256] = {}, blue_[256] = {};
+  constexpr Weight(i32 sign, f64 size)
+      : sign_(sign),
+        whole_(static_cast<i32>(size * 65536)),
+        fraction_(static_cast<i32>((size * 65536 - whole_) * 65536) + 1) {}
+
+  i32 sign_, whole_, fraction_;  // 16 bits each, rounded up so that no product falls short
 };
 
-constexpr Mix kLuma(0, 0.299, 0.587, 0.114);
-constexpr Mix kCb(kGray, -0.169, -0.331, 0.5), kCr(kGray, 0.5, -0.419, -0.081);
+struct Mix {
+  constexpr u8 operator()(Rgb colour) const {
+    const i32 sum = red * colour.red + green * colour.green + blue * colour.blue;
+    return static_cast<u8>(offset + (sum >> 16));
+  }
+
+  int offset;
+  Weight red, green, blue;
+};
+
+constexpr Mix kLuma{0, 0.299, 0.587, 0.114};
+constexpr Mix kCb{kGray, -0.169, -0.331, 0.5}, kCr{kGray, 0.5, -0.419, -0.081};
 
 Rgb Mean(Rgb a, Rgb b, Rgb c, Rgb d) {
   const auto mean = [&](u8 Rgb::*colour) {
@@ -42,18 +52,21 @@ template <SourceFormat Format>
 void ConvertRgb(SourcePixels source, Picture to) {
   const auto [format, bytes, width, height] = source;
   for (int y = 0; y < height; ++y) {
-    u8* const luma = to.luma.Row(y);
-    for (int x = 0; x < width; ++x) luma[x] = kLuma(RgbAt<Format>(bytes.Row(y), x));
+    const u8* const from = bytes.Row(y);
+    u8* __restrict const luma = to.luma.Row(y);
+    for (int x = 0; x < width; ++x) luma[x] = kLuma(RgbAt<Format>(from, x));
   }
   const int chromaWidth = std::max(width / 2, 1), chromaHeight = std::max(height / 2, 1);
   const int right = width > 1, below = height > 1;
   for (int y = 0; y < chromaHeight; ++y) {
     const u8 *upper = bytes.Row(2 * y), *lower = bytes.Row(2 * y + below);
+    u8* __restrict const cb = to.cb.Row(y);
+    u8* __restrict const cr = to.cr.Row(y);
     for (int x = 0; x < chromaWidth; ++x) {
       const Rgb mean = Mean(RgbAt<Format>(upper, 2 * x), RgbAt<Format>(upper, 2 * x + right),
                             RgbAt<Format>(lower, 2 * x), RgbAt<Format>(lower, 2 * x + right));
-      to.cb.Row(y)[x] = kCb(mean);
-      to.cr.Row(y)[x] = kCr(mean);
+      cb[x] = kCb(mean);
+      cr[x] = kCr(mean);
     }
   }
   RepeatEdges(to.luma, width, height);
@@ -93,11 +106,18 @@ void ConvertYuv(SourcePixels source, Picture to) {
 
 void ConvertPixels(const SourcePixels& source, const Picture& to) {
   using enum SourceFormat;
-  if (source.format == kArgb) return ConvertRgb<kArgb>(source, to);
-  if (source.format == kRgb) return ConvertRgb<kRgb>(source, to);
   RunVectorized(
       [](SourcePixels from, Picture planes) {
-        from.format == kYuvs ? ConvertYuv<kYuvs>(from, planes) : ConvertYuv<kYuvu>(from, planes);
+        switch (from.format) {
+          case kArgb:
+            return ConvertRgb<kArgb>(from, planes);
+          case kYuvs:
+            return ConvertYuv<kYuvs>(from, planes);
+          case kYuvu:
+            return ConvertYuv<kYuvu>(from, planes);
+          default:
+            return ConvertRgb<kRgb>(from, planes);
+        }
       },
       source, to);
 }

@@ -28,6 +28,28 @@ TEST(Svq3Source, OnePixelOfRgbFillsItsMacroblock) {
     }
 }
 
+// The sums of all products, each cut behind 16 bits.
+TEST(Svq3Source, WeighsEveryLevelOfEachColour) {
+  const OwnedPicture room({16, 16});
+  const auto sum = [](int offset, std::array<f64, 3> weights, Rgb colour) {
+    const auto term = [](f64 weight, u8 level) { return static_cast<i32>(weight * level * 65536); };
+    return offset + ((term(weights[0], colour.red) + term(weights[1], colour.green) +
+                      term(weights[2], colour.blue)) >>
+                     16);
+  };
+  for (int i = 0; i < 3 * 256; ++i) {
+    const u8 level = static_cast<u8>(i);
+    const Rgb colour = i < 256   ? Rgb{level, 0, 90}
+                       : i < 512 ? Rgb{7, level, 0}
+                                 : Rgb{0, 200, level};
+    const film::Frame frame =
+        InFormat(film::Paint(1, 1, [&](int, int) { return colour; }), SourceFormat::kArgb);
+    ASSERT_EQ(At(PlanesOf(frame.Pixels(), room), 0, 0),
+              (Yuv{sum(0, {0.299, 0.587, 0.114}, colour), sum(128, {-0.169, -0.331, 0.5}, colour),
+                   sum(128, {0.5, -0.419, -0.081}, colour)}));
+  }
+}
+
 TEST(Svq3Source, AnOddColumnAndRowOfRgbGiveOnlyLuma) {
   const OwnedPicture room({16, 16});
   const film::Frame frame = film::Paint(3, 3, [](int x, int y) {
