@@ -24,7 +24,7 @@ Ycbcr FromRgb(Argb c) {
           128 + round(28784 * c.red - 24103 * c.green - 4681 * c.blue)};
 }
 
-Argb ToRgb(Ycbcr c, u8 alpha = 255) {
+[[gnu::always_inline]] inline Argb ToRgb(Ycbcr c, u8 alpha = 255) {
   const int y = 76309 * (c.y - 16) + 0x8000, cb = c.cb - 128, cr = c.cr - 128;
   return {alpha, ToByte((y + 104597 * cr) >> 16), ToByte((y - 25675 * cb - 53279 * cr) >> 16),
           ToByte((y + 132201 * cb) >> 16)};
@@ -52,13 +52,17 @@ constexpr PairLayout LayoutOf(FourCC format) {
 
 template <FourCC format>
 void ReadPairs(const u8* row, std::span<Argb> pixels) {
-  constexpr PairLayout at = LayoutOf(format);
-  for (std::size_t x = 0; x < pixels.size(); ++x) {
-    const u8* pair = row + x / 2 * 4;
-    const Ycbcr stored{pair[x % 2 ? at.y1 : at.y0], pair[at.cb] ^ at.chromaFlip,
-                       pair[at.cr] ^ at.chromaFlip};
-    pixels[x] = ToRgb(format == 'yuvu' ? FromAllLevels(stored) : stored);
+  static constexpr PairLayout at = LayoutOf(format);
+  const auto read = [](const u8* pair, int luma) {
+    const Ycbcr stored{pair[luma], pair[at.cb] ^ at.chromaFlip, pair[at.cr] ^ at.chromaFlip};
+    return ToRgb(format == 'yuvu' ? FromAllLevels(stored) : stored);
+  };
+  const std::size_t whole = pixels.size() / 2;
+  for (std::size_t pair = 0; pair < whole; ++pair) {
+    pixels[2 * pair] = read(row + 4 * pair, at.y0);
+    pixels[2 * pair + 1] = read(row + 4 * pair, at.y1);
   }
+  if (pixels.size() % 2) pixels.back() = read(row + 4 * whole, at.y0);
 }
 
 template <FourCC format>
