@@ -2,10 +2,19 @@
 
 #include <algorithm>
 #include <climits>
+#include <numeric>
+#include <ranges>
 
 namespace {
 
-constexpr int kCellSide = 32, kCellsASide = 256 / kCellSide;
+constexpr int kBlockSide = 32, kCellSide = 16;
+
+// Which of the cubes of one size a colour lies in, and how many there are.
+int CubeOf(Argb colour, int side) {
+  const int aSide = 256 / side;
+  return (colour.red / side * aSide + colour.green / side) * aSide + colour.blue / side;
+}
+int CubeCount(int side) { return CubeOf({255, 255, 255, 255}, side) + 1; }
 
 int Square(int value) { return value * value; }
 
@@ -13,15 +22,15 @@ int Distance(Argb a, Argb b) {
   return Square(a.red - b.red) + Square(a.green - b.green) + Square(a.blue - b.blue);
 }
 
-// The distances from an entry to the nearest and the farthest colour of a cell.
+// The distances from an entry to the nearest and the farthest colour of a cube.
 struct Reach {
   int nearest = 0, farthest = 0;
 };
 
-Reach ReachOf(Argb entry, Argb inCell) {
+Reach ReachOf(Argb entry, Argb inCube, int side) {
   Reach reach;
   for (const auto channel : {&Argb::red, &Argb::green, &Argb::blue}) {
-    const int low = inCell.*channel / kCellSide * kCellSide, high = low + kCellSide - 1;
+    const int low = inCube.*channel / side * side, high = low + side - 1;
     const int level = entry.*channel;
     reach.nearest += Square(level - std::clamp(level, low, high));
     reach.farthest += Square(std::max(level - low, high - level));
@@ -31,23 +40,44 @@ Reach ReachOf(Argb entry, Argb inCell) {
 
 }  // namespace
 
-PaletteSearch::PaletteSearch(std::span<const Argb> colours)
-    : colours_(colours.begin(), colours.end()), cells_(kCellsASide * kCellsASide * kCellsASide) {}
+// Spreads the colours of a palette, also those of even steps.
+std::size_t PaletteSearch::PlaceOf(Argb colour) {
+  return (colour.red + 7 * colour.green + 49 * colour.blue) % kPlaces;
+}
 
-std::vector<u8> PaletteSearch::CandidatesAround(Argb colour) const {
+PaletteSearch::PaletteSearch(std::span<const Argb> colours)
+    : colours_(colours.begin(), colours.end()),
+      all_(colours.size()),
+      blocks_(CubeCount(kBlockSide)),
+      cells_(CubeCount(kCellSide)) {
+  std::iota(all_.begin(), all_.end(), u8{0});
+  for (const u8 index : std::views::reverse(all_)) ownColours_[PlaceOf(colours_[index])] = index;
+}
+
+auto PaletteSearch::CandidatesAround(Argb colour, int side, const Candidates& among) const
+    -> Candidates {
   int bound = INT_MAX;
-  for (const Argb entry : colours_) bound = std::min(bound, ReachOf(entry, colour).farthest);
-  std::vector<u8> candidates;
-  for (std::size_t i = 0; i < colours_.size(); ++i)
-    if (ReachOf(colours_[i], colour).nearest <= bound) candidates.push_back(static_cast<u8>(i));
+  for (const u8 index : among)
+    bound = std::min(bound, ReachOf(colours_[index], colour, side).farthest);
+  Candidates candidates;
+  for (const u8 index : among)
+    if (ReachOf(colours_[index], colour, side).nearest <= bound) candidates.push_back(index);
   return candidates;
 }
 
+// Not inlined, since it is rare in the loops that search.
+[[gnu::noinline]] void PaletteSearch::LearnCellOf(Argb colour) {
+  Candidates& inBlock = blocks_[CubeOf(colour, kBlockSide)];
+  if (inBlock.empty()) inBlock = CandidatesAround(colour, kBlockSide, all_);
+  cells_[CubeOf(colour, kCellSide)] = CandidatesAround(colour, kCellSide, inBlock);
+}
+
 u8 PaletteSearch::NearestIndex(Argb colour) {
-  std::vector<u8>& candidates =
-      cells_[(colour.red / kCellSide * kCellsASide + colour.green / kCellSide) * kCellsASide +
-             colour.blue / kCellSide];
-  if (candidates.empty()) candidates = CandidatesAround(colour);
+  const u8 own = ownColours_[PlaceOf(colour)];
+  if (colours_[own] == colour) return own;
+
+  const Candidates& candidates = cells_[CubeOf(colour, kCellSide)];
+  if (candidates.empty()) LearnCellOf(colour);
   int best = INT_MAX;  // the distance above the index
   for (const u8 index : candidates)
     best = std::min(best, Distance(colours_[index], colour) << 8 | index);

@@ -1,12 +1,14 @@
 #pragma once
 
+#include <array>
 #include <span>
 #include <vector>
 
 #include "standin/drawing/pixel_rows.h"
 
 // Finds the entry of a palette that comes nearest to a colour, the first of equally near ones. The
-// colour cube is cut into cells, and each learns at its first use which few entries can win in it.
+// colour cube is cut into blocks and these into cells, and each learns at its first use which few
+// entries can win in it.
 class PaletteSearch {
  public:
   explicit PaletteSearch(std::span<const Argb> colours);  // 1 to 256 of them
@@ -15,10 +17,17 @@ class PaletteSearch {
   Argb Nearest(Argb colour) { return colours_[NearestIndex(colour)]; }
 
  private:
-  std::vector<u8> CandidatesAround(Argb colour) const;
+  using Candidates = std::vector<u8>;  // none before the first use
+  static constexpr std::size_t kPlaces = 1024;
+
+  static std::size_t PlaceOf(Argb colour);
+  Candidates CandidatesAround(Argb colour, int side, const Candidates& among) const;
+  void LearnCellOf(Argb colour);
 
   Palette colours_;
-  std::vector<std::vector<u8>> cells_;
+  Candidates all_;
+  std::vector<Candidates> blocks_, cells_;
+  std::array<u8, kPlaces> ownColours_{};  // a dithered picture has no others
 };
 
 // Makes rows of a picture, from the top, of a palette's colours alone. What a pixel loses by that

@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "standin/drawing/palette_search.h"
+#include "support/avx2.h"
 #include "support/byte_order.h"
 
 namespace {
@@ -58,10 +59,14 @@ void ReadPairs(const u8* row, std::span<Argb> pixels) {
     return ToRgb(format == 'yuvu' ? FromAllLevels(stored) : stored);
   };
   const std::size_t whole = pixels.size() / 2;
-  for (std::size_t pair = 0; pair < whole; ++pair) {
-    pixels[2 * pair] = read(row + 4 * pair, at.y0);
-    pixels[2 * pair + 1] = read(row + 4 * pair, at.y1);
-  }
+  RunVectorized(
+      [read](const u8* __restrict pairs, Argb* __restrict to, std::size_t count) {
+        for (std::size_t i = 0; i < count; ++i) {
+          to[2 * i] = read(pairs + 4 * i, at.y0);
+          to[2 * i + 1] = read(pairs + 4 * i, at.y1);
+        }
+      },
+      row, pixels.data(), whole);
   if (pixels.size() % 2) pixels.back() = read(row + 4 * whole, at.y0);
 }
 
