@@ -53,8 +53,10 @@ Aperture DecompressionSessionRecord::ApertureOfBuffers() const {
 
 Status DecompressionSessionRecord::Decode(std::span<const u8> data, const FrameTimeRecord* time,
                                           void* sourceRefCon) {
-  const CountedObject<PixelBufferRecord> buffer = NewPixelBuffer(attributes_);
-  if (!buffer) return kOutOfMemory;
+  // Most clients are done with a frame when the next one comes.
+  if (!buffer_ || buffer_->references > 1) buffer_ = NewPixelBuffer(attributes_);
+  if (!buffer_) return kOutOfMemory;
+  const CountedObject<PixelBufferRecord> buffer(RetainObject(buffer_.get()));
   const PixMap& pixels = buffer->pixels.Map();
   const Status status = decompressor_.Decode(data, pixels, kCopyMode);
   const PixMap* picture = decompressor_.Picture();

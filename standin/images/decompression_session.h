@@ -11,7 +11,7 @@ struct DecompressionOptionsRecord {
   FourCC apertureMode = 0;
 };
 
-// A decompressor that gives each frame a pixel buffer of its own and hands that to a procedure.
+// A decompressor that hands each frame to a procedure, in a pixel buffer that nobody else holds.
 struct DecompressionSessionRecord {
  public:
   DecompressionSessionRecord(ImageDescHandle description, const DecompressionOptionsRecord& options,
@@ -30,4 +30,5 @@ struct DecompressionSessionRecord {
   FourCC apertureMode_;
   DecodedFrameCallback callback_;
   BufferAttributes attributes_;
+  CountedObject<PixelBufferRecord> buffer_;  // of the last frame
 };
