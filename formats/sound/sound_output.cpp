@@ -1,7 +1,6 @@
 #include "formats/sound/sound_output.h"
 
 #include "codecs/audio/sound_resource.h"
-#include "export/data_file.h"
 #include "formats/sound/header_facts.h"
 #include "host/handle_bytes.h"
 #include "support/byte_writer.h"
@@ -52,29 +51,37 @@ Status SoundOutput::Begin(const exporting::StreamSound& sound) {
 }
 
 Status SoundOutput::BeginFile() {
-  const Status status = exporting::GetFileSize(handler_, headerAt_);
-  return status ? status : WriteFileHeader();
+  if (const Status status = exporting::GetFileSize(handler_, headerAt_)) return status;
+  if (const Status status = WriteFileHeader()) return status;
+  data_ = {handler_, headerAt_ + headerSize_};
+  return kSuccess;
 }
 
 Status SoundOutput::Write(std::span<const u8> data, u32 packets) {
   if (!HasRoomFor(data.size())) return kTooMuchSound;
   const u32 size = static_cast<u32>(data.size());
-  if (const Status status =
-          IsResource() ? HostHandleAppendA(data.data(), resource_, size) : WriteBehindData(data))
-    return status;
+  if (IsResource()) {
+    if (const Status status = HostHandleAppendA(data.data(), resource_, size)) return status;
+  } else {
+    gathered_.insert(gathered_.end(), data.begin(), data.end());
+  }
   totals_ = {totals_.bytes + size, totals_.packets + packets};
-  return kSuccess;
+  // Each call of the handler seeks and writes, which costs more than small pieces do.
+  constexpr std::size_t kBytesAtOnce = 256 * 1024;
+  return gathered_.size() < kBytesAtOnce ? kSuccess : WriteGathered();
 }
 
 Status SoundOutput::Finish() {
   if (IsResource()) return WriteResourceHeader();
-  const u8 zero = 0;
-  const Status status = WriteBehindData({&zero, PaddingBehind(fileType_, totals_.bytes)});
+  gathered_.resize(gathered_.size() + PaddingBehind(fileType_, totals_.bytes));
+  const Status status = WriteGathered();
   return status ? status : WriteFileHeader();
 }
 
-Status SoundOutput::WriteBehindData(std::span<const u8> data) const {
-  return exporting::WriteDataAtOffset(handler_, data, headerAt_ + headerSize_ + totals_.bytes);
+Status SoundOutput::WriteGathered() {
+  const Status status = data_.Append(gathered_);
+  gathered_.clear();
+  return status;
 }
 
 Status SoundOutput::WriteFileHeader() {

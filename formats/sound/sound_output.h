@@ -1,5 +1,6 @@
 #pragma once
 
+#include "export/data_file.h"
 #include "formats/sound/codec_parameters.h"
 #include "formats/sound/file_headers.h"
 
@@ -29,7 +30,7 @@ class SoundOutput {
 
  private:
   Status BeginFile();
-  Status WriteBehindData(std::span<const u8> data) const;
+  Status WriteGathered();
   Status WriteFileHeader();
   Status WriteResourceHeader();
 
@@ -40,6 +41,8 @@ class SoundOutput {
   const FourCC fileType_ = kResource;
   FileSound fileSound_;
   i64 headerAt_ = 0;
+  exporting::FileAppender data_{0, 0};
+  std::vector<u8> gathered_;  // for the next write
 
   u32 headerSize_ = 0;
   DataTotals totals_;

@@ -20,6 +20,27 @@ auto SampleCopier(u32 bytes) {
   return bytes <= kCopiers.size() ? kCopiers[bytes - 1] : CopySamples<8>;
 }
 
+// Most sound is stereo in floats, and one loop over both channels can be vectorized.
+bool IsPairOfFloats(std::span<const SoundBuffer> buffers, std::size_t sampleSize) {
+  return buffers.size() == 2 && sampleSize == sizeof(f32);
+}
+
+void JoinPair(const u8* __restrict left, const u8* __restrict right, u8* __restrict to,
+              std::size_t count) {
+  for (std::size_t i = 0; i < count; ++i) {
+    std::memcpy(to + 8 * i, left + 4 * i, 4);
+    std::memcpy(to + 8 * i + 4, right + 4 * i, 4);
+  }
+}
+
+void PartPair(const u8* __restrict from, u8* __restrict left, u8* __restrict right,
+              std::size_t count) {
+  for (std::size_t i = 0; i < count; ++i) {
+    std::memcpy(left + 4 * i, from + 8 * i, 4);
+    std::memcpy(right + 4 * i, from + 8 * i + 4, 4);
+  }
+}
+
 u8* BytesOf(const SoundBuffer& buffer) { return static_cast<u8*>(buffer.data); }
 
 }  // namespace
@@ -49,6 +70,10 @@ std::span<const u8> Interleaved(SoundBufferList& list, const StreamFormatRecord&
   const std::size_t size = format.bytesPerPacket;
   if (buffers.size() == 1 || packets == 0) return {BytesOf(buffers[0]), packets * size};
   scratch.resize(packets * size * buffers.size());
+  if (IsPairOfFloats(buffers, size)) {
+    JoinPair(BytesOf(buffers[0]), BytesOf(buffers[1]), scratch.data(), packets);
+    return scratch;
+  }
   for (std::size_t c = 0; c < buffers.size(); ++c)
     SampleCopier(format.bytesPerPacket)(BytesOf(buffers[c]), 1, &scratch[c * size], buffers.size(),
                                         packets);
@@ -63,6 +88,9 @@ void StoreInterleaved(std::span<const u8> bytes, const StreamFormatRecord& forma
     std::copy(bytes.begin(), bytes.end(), BytesOf(buffers[0]) + at);
     return;
   }
+  if (IsPairOfFloats(buffers, size))
+    return PartPair(bytes.data(), BytesOf(buffers[0]) + at, BytesOf(buffers[1]) + at,
+                    bytes.size() / 8);
   for (std::size_t c = 0; c < buffers.size(); ++c)
     SampleCopier(format.bytesPerPacket)(&bytes[c * size], buffers.size(), BytesOf(buffers[c]) + at,
                                         1, bytes.size() / size / buffers.size());
