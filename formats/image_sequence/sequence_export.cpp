@@ -10,18 +10,11 @@ namespace {
 using formats::DataSource;
 using formats::SourceReader;
 
-// Gets a frame with its number, from 1, and the time of the next one.
-using FrameVisitor = std::function<Status(const SourceReader& frame, i64 number, i64 nextTime)>;
-
-// Goes through the frames at a rate or, for 0, through all samples.
-Status VisitFrames(const DataSource& video, Fixed rate, const FrameVisitor& visit) {
-  SourceReader reader(video);
-  for (i64 number = 1, time = 0;; ++number) {
-    if (const Status status = reader.Fetch(time)) return status == kEndOfData ? kSuccess : status;
-    time = rate != 0 ? formats::FrameTime(number, video.timeScale, rate)
-                     : time + std::max<i64>(reader.Sample().sampleDuration, 1);
-    if (const Status status = visit(reader, number, time)) return status;
-  }
+// When the next frame begins: at a rate or, for 0, behind the sample.
+i64 NextTime(const DataSource& video, Fixed rate, i64 number, i64 time,
+             const ExportDataRequest& sample) {
+  return rate != 0 ? formats::FrameTime(number, video.timeScale, rate)
+                   : time + std::max<i64>(sample.sampleDuration, 1);
 }
 
 // Where it cannot be worked out, the count takes a walk that fills the first half of the progress.
@@ -33,10 +26,13 @@ Status CountFrames(const DataSource& video, Fixed rate, i64 duration,
     count = (i64{rate} * Saturate<i32>(duration) + unit - 1) / unit;
     return kSuccess;
   }
-  return VisitFrames(video, rate, [&](const SourceReader&, i64 number, i64 nextTime) {
-    count = number;
-    return progress.Report(nextTime / 2);
-  });
+  ExportDataRequest sample;
+  for (i64 time = 0;;) {
+    if (const Status status = video.Fetch(time, sample, DataSource::kTimesOnly))
+      return status == kEndOfData ? kSuccess : status;
+    time = NextTime(video, rate, ++count, time, sample);
+    if (const Status status = progress.Report(time / 2)) return status;
+  }
 }
 
 // The target's name, and the files beside it.
@@ -113,16 +109,17 @@ Status Export(const Settings& settings, const DataSource& video, exporting::Data
     return status;
   const SequenceNames names(folder.TargetName(), count, settings.spaceBeforeNumber, extension);
 
-  return VisitFrames(
-      video, settings.frameRate, [&](const SourceReader& frame, i64 number, i64 next) {
-        OwnedHandle file;
-        FourCC type = 0;
-        if (replacesTarget && number == 1) DeleteFile(target);
-        if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;
-        if (const Status status = WriteImage(images.Get(), frame, {file.Get(), type}))
-          return status;
-        return progress.Report(next);
-      });
+  SourceReader frame(video);
+  for (i64 number = 1, time = 0;; ++number) {
+    if (const Status status = frame.Fetch(time)) return status == kEndOfData ? kSuccess : status;
+    if (replacesTarget && number == 1) DeleteFile(target);
+    OwnedHandle file;
+    FourCC type = 0;
+    if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;
+    if (const Status status = WriteImage(images.Get(), frame, {file.Get(), type})) return status;
+    time = NextTime(video, settings.frameRate, number, time, frame.Sample());
+    if (const Status status = progress.Report(time)) return status;
+  }
 }
 
 }  // namespace image_sequence

@@ -18,24 +18,26 @@
 
 namespace {
 
-Status MakePng(PixMap& pixels, u32, std::vector<u8>& file) {
-  file = PngFile(pixels);
+// A file is made in room that serves the next one too.
+Status MakePng(PixMap& pixels, u32, std::vector<u8>& room, u32* size) {
+  room = PngFile(pixels);
+  *size = static_cast<u32>(room.size());
   return kSuccess;
 }
 
 // A frame of the 'jpeg' compressor is a JPEG file as it is.
-Status MakeJpeg(PixMap& pixels, u32 quality, std::vector<u8>& file) {
+Status MakeJpeg(PixMap& pixels, u32 quality, std::vector<u8>& room, u32* size) {
   PixMap* map = &pixels;
-  u32 size = 0;
-  if (const Status status = MaxCompressedSize(&map, nullptr, 24, quality, 'jpeg', 0, &size))
+  u32 mostBytes = 0;
+  if (const Status status = MaxCompressedSize(&map, nullptr, 24, quality, 'jpeg', 0, &mostBytes))
     return status;
-  file.resize(size);
+  if (room.size() < mostBytes) room.resize(mostBytes);
   const HeapHandle description = NewHeapHandle({});
   if (!description) return kOutOfMemory;
   if (const Status status = CompressImage(&map, nullptr, 24, quality, 'jpeg', 0, nullptr, 0, 0,
-                                          nullptr, nullptr, description.get(), file.data()))
+                                          nullptr, nullptr, description.get(), room.data()))
     return status;
-  file.resize(DescriptionOf(description.get()).dataSize);
+  *size = static_cast<u32>(DescriptionOf(description.get()).dataSize);
   return kSuccess;
 }
 
@@ -43,7 +45,7 @@ struct Format {
   FourCC fileType, codecType, extension;
   const char* name;
   bool hasQuality;
-  Status (*make)(PixMap& pixels, u32 quality, std::vector<u8>& file);
+  Status (*make)(PixMap& pixels, u32 quality, std::vector<u8>& room, u32* size);
 };
 constexpr Format kFormats[] = {
     {'PNGf', 'png ', 'png ', "PNG", false, MakePng},
@@ -62,6 +64,7 @@ struct GraphicsExporter {
   std::span<const u8> frame;
   HeapHandle description;
   DataReference output;
+  std::vector<u8> room;
 };
 
 ComponentResult Open(void*, Instance self) {
@@ -89,11 +92,13 @@ ComponentResult DoExport(GraphicsExporter* exporter, u32* bytesWritten) {
   if (const Status status = DecompressImage(exporter->frame, exporter->description.get(),
                                             pixels.Map(), nullptr, bounds, kCopyMode, nullptr))
     return status;
-  std::vector<u8> file;
-  if (const Status status = exporter->format->make(pixels.Map(), exporter->quality, file))
+  u32 size = 0;
+  if (const Status status =
+          exporter->format->make(pixels.Map(), exporter->quality, exporter->room, &size))
     return status;
-  if (bytesWritten) *bytesWritten = static_cast<u32>(file.size());
-  return WriteFile(exporter->output, exporter->format->fileType, file);
+  if (bytesWritten) *bytesWritten = size;
+  return WriteFile(exporter->output, exporter->format->fileType,
+                   std::span(exporter->room).first(size));
 }
 
 ComponentResult GetExtension(GraphicsExporter* exporter, FourCC* extension) {
