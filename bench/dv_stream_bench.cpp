@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include "codecs/dv/decoder/decoder.h"
+#include "codecs/jpeg/frame_compressor.h"
 #include "formats/decoded_picture.h"
 #include "formats/dv/stream_testing.h"
 #include "host/component_calls.h"
@@ -7,12 +9,13 @@
 #include "host/movie_exporter_calls.h"
 #include "host/movie_importer_calls.h"
 #include "host/owned_instance.h"
+#include "settings/records.h"
 #include "standin/movies/movie_testing.h"
 #include "support/temporary_folder.h"
 
 // DV streams, each timing followed by its yardstick: a tape exported again, and its file copied; a
-// JPEG movie exported, and its frames decoded and compressed alone; an hour of tape opened, and 100
-// frames decoded.
+// JPEG movie exported, and its frames decoded and compressed alone; a DV movie exported as JPEG,
+// and both engines alone; an hour of tape opened, and 100 frames decoded.
 
 namespace {
 
@@ -114,6 +117,57 @@ void DvStreamCodecsAlone(benchmark::State& state) {
     }
 }
 BENCHMARK(DvStreamCodecsAlone)->Unit(benchmark::kMillisecond);
+
+void DvMovieToJpeg(benchmark::State& state) {
+  const OwnedMovie movie = Still('dvc ').AsMovie();
+  const OwnedInstance reader(HostComponentOpenDefault('spit', 'MooV')),
+      writer(HostComponentOpenDefault('spit', 'MooV'));
+  i32 scale = 0, trackId = 0;
+  DataPropertyProc property = nullptr;
+  DataFetchProc fetch = nullptr;
+  void* source = nullptr;
+  Check(CallMovieExporterNewGetDataProc(reader.Get(), 'vide', &scale, movie.get(), nullptr, 0,
+                                        INT32_MAX, &property, &fetch, &source));
+  const auto wantsJpeg = [](void*, i32, FourCC code, void* value) -> Status {
+    if (code != 'sptl') return kBadParameter;
+    *static_cast<settings::SptlRecord*>(value) = {'jpeg', 0, 24, 512};
+    return kSuccess;
+  };
+  Check(CallMovieExporterAddDataSource(writer.Get(), 'vide', scale, &trackId, wantsJpeg, fetch,
+                                       source));
+  const TemporaryFolder folder;
+  for (auto _ : state)
+    Check(CallMovieExporterFromDataSources(writer.Get(), AliasOf(folder / "out").Get(), 'alis'));
+  CallMovieExporterDisposeGetDataProc(reader.Get(), property, fetch, source);
+}
+BENCHMARK(DvMovieToJpeg)->Unit(benchmark::kMillisecond);
+
+void DvMovieToJpegEnginesAlone(benchmark::State& state) {
+  const Still source('dvc ');
+  const dv::Decoder decoder({dv::System::k525x60, dv::Sampling::k411}, dv::PixelFormat::k2vuy,
+                            dv::PictureSize::kFull);
+  std::vector<u8> picture(decoder.LineBytes() * decoder.Height());
+  // The encoder takes RGB, of the same picture.
+  formats::DecodedPicture rgb;
+  Check(rgb.Begin(source.description.Get(), source.frame, Still::kSize) | rgb.Decode(source.frame));
+  std::vector<u8> frame(4 << 20);
+  jpeg::JpegEncoderContext context;
+  jpeg::BandRequest request{};
+  request.source = {jpeg::SourceFormat::kArgb,
+                    static_cast<u8*>(HostPixmapBaseAddress(rgb.Pixels())),
+                    HostPixmapRowBytes(*rgb.Pixels()), Still::kSize.width, Still::kSize.height};
+  request.firstBand = request.lastBand = true;
+  request.frameHeight = Still::kSize.height;
+  request.quality = 512;
+  request.destination = frame;
+  for (auto _ : state)
+    for (i32 n = 0; n < kFrames; ++n) {
+      u32 size = 0;
+      decoder.Decode(source.frame, {picture, decoder.LineBytes()});
+      Check(jpeg::JpegBandCompress(context, request, size));
+    }
+}
+BENCHMARK(DvMovieToJpegEnginesAlone)->Unit(benchmark::kMillisecond);
 
 // Behind the first frames the file is a hole of 13 GB, which the importer has no reason to read.
 void DvStreamHourOpened(benchmark::State& state) {

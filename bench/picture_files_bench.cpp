@@ -10,8 +10,8 @@
 #include "standin/movies/movie_testing.h"
 #include "support/temporary_folder.h"
 
-// A movie of 'rpza' frames to an AVI file of 'dmb1'. The yardstick decodes and compresses the same
-// frames from memory, and keeps nothing.
+// A movie of 'rpza' frames to an AVI file of 'dmb1', to JPEG images and to an FLC animation. The
+// yardstick decodes and compresses the same frames from memory, and keeps nothing.
 namespace {
 
 constexpr i16 kWidth = 640, kHeight = 480;
@@ -72,22 +72,36 @@ void DecodeAndCompressForAvi(benchmark::State& state) {
 }
 BENCHMARK(DecodeAndCompressForAvi)->Unit(benchmark::kMillisecond);
 
-void ExportAvi(benchmark::State& state) {
+void ExportPictures(benchmark::State& state, FourCC type, const OwnedHandle& settings) {
   const OwnedMovie movie = NewTestMovie();
   AddTrackOf(movie.get(), 'vide', 600, SourceDescription(), SourceFrames());
-  const OwnedInstance exporter(HostComponentOpenDefault('spit', 'VfW '));
-  OwnedHandle atoms;
-  CallStdCompressionGetSettingsAtoms(SettingsFor('dmb1').Get(), atoms.Out());
-  HostAtomAddChild(atoms.Get(), 0, 'envi', 1, 0, 0, nullptr);
-  CallMovieExporterSetSettings(exporter.Get(), atoms.Get());
-
+  const OwnedInstance exporter(HostComponentOpenDefault('spit', type));
+  CallMovieExporterSetSettings(exporter.Get(), settings.Get());
   const TemporaryFolder folder;
-  const OwnedHandle file = AliasOf(folder / "out.avi");
+  const OwnedHandle file = AliasOf(folder / "out");
   for (auto _ : state)
     if (const ComponentResult result = CallMovieExporterToDataRef(
             exporter.Get(), file.Get(), 'alis', movie.get(), nullptr, 0, INT32_MAX))
       state.SkipWithError(std::to_string(result).c_str());
 }
+
+void ExportAvi(benchmark::State& state) {
+  OwnedHandle settings;
+  CallStdCompressionGetSettingsAtoms(SettingsFor('dmb1').Get(), settings.Out());
+  HostAtomAddChild(settings.Get(), 0, 'envi', 1, 0, 0, nullptr);
+  ExportPictures(state, 'VfW ', settings);
+}
 BENCHMARK(ExportAvi)->Unit(benchmark::kMillisecond);
+
+void ExportJpegImages(benchmark::State& state) {
+  OwnedHandle settings;
+  HostAtomContainerCreate(settings.Out());
+  HostAtomAddChild(settings.Get(), 0, 'ftyp', 1, 0, 4, "JPEG");
+  ExportPictures(state, 'grex', settings);
+}
+BENCHMARK(ExportJpegImages)->Unit(benchmark::kMillisecond);
+
+void ExportFlc(benchmark::State& state) { ExportPictures(state, 'FLI ', {}); }
+BENCHMARK(ExportFlc)->Unit(benchmark::kMillisecond);
 
 }  // namespace
