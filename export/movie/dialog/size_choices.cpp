@@ -30,6 +30,7 @@ SizeChoices::SizeChoices(const SizeSettings& stored, Facts facts)
   const int entry =
       stored.usesEncoderFrame ? i16{kEncoderSize} : kSizePresets.EntryOf(stored.shape);
   ChooseEntry(entry != 0 ? entry : kCustomSize);
+  if (keepsShape_) stored_.scalingMode = scalingMode_;  // what the size rules out gives way
   if (entry_ != kCustomSize) return;
   width_ = SideText(stored.shape.size.width);
   height_ = SideText(stored.shape.size.height);

@@ -52,6 +52,7 @@ TEST(SizeChoices, StoreWhatWasUsedAndKeepTheRest) {
       {{}, {Entry(8), keep, fit, Entry(13)}, {kNtsc, false, 'lett'}},
       {{kOddShape, true, 'fitn'}, {{kDeinterlaceBox, 1}}, {kOddShape, true, 'fitn', true}},
       {{kOddShape, false, 'fitn'}, {{kWidthField, 0, ""}}, {{{0, 200}}}},
+      {{kNtsc, false, 'fit '}, {}, {kNtsc, false, 'lett'}},
   };
   for (const Case& c : cases) {
     SizeChoices choices(c.stored, {{32, 24}});
@@ -67,6 +68,7 @@ TEST(SizeChoices, ACompressorsOwnSizeCanBeScaledToButNotFitted) {
   EXPECT_EQ(StateOf(choices, kFormatNote).text, "first");
   EXPECT_EQ(StateOf(choices, kScalingPopup),
             (ItemState{.item = kScalingPopup, .value = 1, .dimmedEntries = std::vector{3}}));
+  EXPECT_EQ(choices.Settings().scalingMode, FourCC{'lett'});
   choices.Apply({kScalingPopup, 2});
   EXPECT_EQ(choices.Settings().scalingMode, FourCC{'trim'});
 }
