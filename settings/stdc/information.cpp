@@ -103,7 +103,6 @@ ComponentResult SetFlatSettings(Settings& settings, Handle flat) {
     chain.Write('sptl', *sptl);
   }
   settings.chain = std::move(chain);
-  settings.passFolderIsOwn = false;
   settings.settingsChanged = true;
   if (flat && settings.panelClient) SendToPanelClient(settings);
   return 0;
@@ -172,7 +171,7 @@ ComponentResult SetInformation(Settings* settings, FourCC type, const void* valu
     case 'ssta':
       return SetFlatSettings(*settings, GivenHandle(value));
     case 'tmpd':
-      if (value) settings->passFolderIsOwn = true;
+      if (value) Take(settings->passFolder.emplace(), value);
       return SetInChain(*settings, type, value);
     default:
       return SetInChain(*settings, type, value);

@@ -77,9 +77,9 @@ struct Settings {
 
   SettingsChain chain;
   bool settingsChanged = false;  // since the dialog last looked
-  // Whether this instance or its client chose the chain's 'tmpd', the folder for the passes of a
-  // compression. One that came with stored settings is kept, but nothing is written there.
-  bool passFolderIsOwn = false;
+  // The folder for the passes of a compression ('tmpd') that this instance or its client chose.
+  // Another one in the chain came with stored settings: it stays, but nothing is written there.
+  std::optional<TmpdRecord> passFolder;
 
   u32 prefFlags = 0x30;
   bool sequenceRequest = false;  // settings are asked for a sequence, not an image

@@ -49,9 +49,14 @@ class OptionsWriter {
   Status status_ = kSuccess;
 };
 
+bool IsOwnPassFolder(const Settings& settings, const TmpdRecord& folder) {
+  return settings.passFolder &&
+         std::memcmp(&folder, &*settings.passFolder, sizeof(TmpdRecord)) == 0;
+}
+
 void SetPassStorage(Settings* settings, OptionsWriter& options) {
   auto folder = settings->chain.Read<TmpdRecord>('tmpd');
-  if (!folder || !settings->passFolderIsOwn) {
+  if (!folder || !IsOwnPassFolder(*settings, *folder)) {
     folder.emplace();
     if (const Status status = FindTemporaryFolder(&*folder)) return options.Fail(status);
     SetInformation(settings, 'tmpd', &*folder);

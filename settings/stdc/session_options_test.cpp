@@ -1,4 +1,5 @@
 #include "host/files.h"
+#include "host/owned_instance.h"
 #include "settings/scripted_compressor_testing.h"
 #include "settings/settings_testing.h"
 
@@ -79,13 +80,24 @@ TEST_F(SessionOptions, PassesAreStoredWhereThisInstanceChose) {
     EXPECT_EQ(Make(), 0);
     return std::string(StandInPassFolder(Option<MultiPassStorage>('imps').value()));
   };
-  TmpdRecord folder{};
-  std::strcpy(folder.path, "/somewhere/else");
-  Set('tmpd', folder);
+  const auto folderAt = [](const char* path) {
+    TmpdRecord folder{};
+    std::strcpy(folder.path, path);
+    return folder;
+  };
+  Set('tmpd', folderAt("/the/wish"));
   Set('mpes', MpesRecord{1, 0});
-  EXPECT_EQ(passFolder(), "/somewhere/else") << "the client's own wish";
+  const std::vector<u8> own = GetBytes('ssta');
+  SetBytes('ssta', own);
+  EXPECT_EQ(passFolder(), "/the/wish") << "the client's, also when its settings are put back";
 
-  SetBytes('ssta', GetBytes('ssta'));
+  const OwnedInstance writer(OpenSettings());
+  const OwnedHandle copy = NewHandle(own);
+  const Handle given = copy.Get();
+  const TmpdRecord elsewhere = folderAt("/somewhere/else");
+  CallStdCompressionSetInfo(writer.Get(), 'ssta', &given);
+  CallStdCompressionSetInfo(writer.Get(), 'tmpd', &elsewhere);
+  SetBytes('ssta', GetBytes(writer.Get(), 'ssta'));
   EXPECT_STREQ(Get<TmpdRecord>('tmpd').path, "/somewhere/else");
   const std::string found = passFolder();
   EXPECT_EQ(HostFileValidatePath(found.c_str(), 0), kSuccess);
