@@ -30,6 +30,13 @@ ComponentResult RunCodecDialog(Component codec, Handle codecSettings, DialogFilt
   return CallImageCodecRequestSettings(codec, codecSettings, &bounds, filter);
 }
 
+template <class Call, class... Arguments>
+ComponentResult CodecPanel::Ask(const Call& call, Arguments... arguments) const {
+  const ScopeExit restore([file = HostCurrentResourceFile()] { HostUseResourceFile(file); });
+  HostUseResourceFile(resources_);
+  return call(codec_.Get(), arguments...);
+}
+
 ComponentResult CodecPanel::AppendItems(i16 areaItem) {
   OwnedHandle items;
   Point size{-1, -1};
@@ -70,8 +77,8 @@ ComponentResult CodecPanel::Install(Dialog dialog, i16 areaItem, Component codec
 
 void CodecPanel::Remove(Handle codecSettings) {
   if (!IsInstalled()) return;
-  CallImageCodecRemovePanel(codec_.Get(), dialog_, first_);
-  if (codecSettings) CallImageCodecGetSettings(codec_.Get(), codecSettings);
+  Ask(CallImageCodecRemovePanel, dialog_, first_);
+  if (codecSettings) Ask(CallImageCodecGetSettings, codecSettings);
   Close();
 }
 
@@ -89,28 +96,28 @@ void CodecPanel::Close() {
 bool CodecPanel::HandleEvent(Event* event, i16* item) const {
   Bool8 handled = false;
   return IsInstalled() &&
-         CallImageCodecPanelEvent(codec_.Get(), dialog_, first_, event, item, &handled) == 0 &&
-         handled;
+         Ask(CallImageCodecPanelEvent, dialog_, first_, event, item, &handled) == 0 && handled;
 }
 
 bool CodecPanel::HandleHit(i16 item) const {
   if (item <= first_ || item > LastItem()) return false;
-  CallImageCodecPanelItemHit(codec_.Get(), dialog_, first_, item);
+  Ask(CallImageCodecPanelItemHit, dialog_, first_, item);
   return true;
 }
 
 bool CodecPanel::IsValid() const {
   Bool8 valid = true;
-  if (IsInstalled()) CallImageCodecValidatePanel(codec_.Get(), &valid);
+  if (IsInstalled()) Ask(CallImageCodecValidatePanel, &valid);
   return valid;
 }
 
 // A compressor need not read its items before it is told that they go.
-void CodecPanel::Save(Handle codecSettings) const {
-  if (!IsInstalled()) return;
-  CallImageCodecRemovePanel(codec_.Get(), dialog_, first_);
-  CallImageCodecGetSettings(codec_.Get(), codecSettings);
-  CallImageCodecInstallPanel(codec_.Get(), dialog_, first_);
+bool CodecPanel::Save(Handle codecSettings) const {
+  if (!IsInstalled()) return false;
+  Ask(CallImageCodecRemovePanel, dialog_, first_);
+  const bool saved = Ask(CallImageCodecGetSettings, codecSettings) == 0;
+  Ask(CallImageCodecInstallPanel, dialog_, first_);
+  return saved;
 }
 
 }  // namespace settings

@@ -37,11 +37,14 @@ class CodecPanel {
 
   // Whether the compressor accepts what its items hold.
   bool IsValid() const;
-  // Puts that into the handle.
-  void Save(Handle codecSettings) const;
+  // Puts that into the handle; answers whether it could.
+  bool Save(Handle codecSettings) const;
 
  private:
   ComponentResult AppendItems(i16 areaItem);
+  // Calls the compressor with its resource file current, where it finds the texts of its items.
+  template <class Call, class... Arguments>
+  ComponentResult Ask(const Call& call, Arguments... arguments) const;
   void Close();
 
   Dialog dialog_ = nullptr;

@@ -1,7 +1,9 @@
 #include "settings/dialog_compressors_testing.h"
 
 #include "dialogs/dialog_items.h"
+#include "dialogs/dialog_testing.h"
 #include "dialogs/modal_dialog.h"
+#include "dialogs/resource_texts.h"
 #include "host/handle_bytes.h"
 #include "host/length_prefixed.h"
 #include "runtime/dispatch.h"
@@ -11,6 +13,16 @@
 namespace dialog_compressors {
 
 namespace {
+
+constexpr char kResources[] = R"(
+dialog 700 200 50 "Own"
+  1 button 110 14 76 22 "OK"
+  2 button  26 14 76 22 "Cancel"
+items 'DITL' 701
+  1 check   0  0 120 18 ""
+  2 field   0 26 120 22 "name"
+strings 701 "Fast"
+)";
 
 struct Kind {
   FourCC type;
@@ -69,9 +81,9 @@ ComponentResult Put(Handle settings, u8 byte) {
   return 0;
 }
 
-ComponentResult RunDialog(Codec*, Handle settings, const Rect*, DialogFilterProc filter) {
+ComponentResult RunDialog(Codec* codec, Handle settings, const Rect*, DialogFilterProc filter) {
   Put(settings, 7);
-  return ModalDialog(0, 700).NextHit(filter) == kOkItem ? kSuccess : kCancelled;
+  return ModalDialog(codec->self, 700).NextHit(filter) == kOkItem ? kSuccess : kCancelled;
 }
 
 ComponentResult GetSettings(Codec* codec, Handle settings) { return Put(settings, codec->fast); }
@@ -87,6 +99,7 @@ ComponentResult GetItems(Codec* codec, Handle* items, Point*) {
 ComponentResult Install(Codec* codec, Dialog dialog, i16 first) {
   codec->dialog = dialog;
   codec->first = first;
+  SetDialogItemText(dialog, first + 1, ResourceText(701, 1));
   SetDialogItemValue(dialog, first + 1, codec->fast);
   return 0;
 }
@@ -111,6 +124,7 @@ using Selectors =
 }  // namespace
 
 void Register() {
+  const TestResources own(kResources);
   for (const Kind& kind : kKinds) {
     const ComponentSpec spec{'imco', kind.type, 'mine', 0, 0};
     const u8 options[] = {0, 0, 0, kind.options};

@@ -13,17 +13,8 @@
 //                      which must not be empty; depth 24
 //   'void' "Void"      says that it has a panel, but gives no items
 //
-// The dialog and the panel come from the open resource files: see kResources.
+// Their dialog, their panel and its texts lie in a resource file of their own.
 namespace dialog_compressors {
-
-constexpr char kResources[] = R"(
-dialog 700 200 50 "Own"
-  1 button 110 14 76 22 "OK"
-  2 button  26 14 76 22 "Cancel"
-items 'DITL' 701
-  1 check   0  0 120 18 "Fast"
-  2 field   0 26 120 22 "name"
-)";
 
 void Register();
 

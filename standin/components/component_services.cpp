@@ -17,12 +17,13 @@ Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
 }
 
 // A component may ask to be registered when its library's resource file has seen to that already.
+// The resource file of a new one is the current file.
 Component RegisterOnce(const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle, Handle,
                        Handle) {
   const ComponentSpec search{spec->type, spec->subtype, spec->manufacturer, 0, 0};
   for (Component known = 0; (known = registry.NextMatch(known, search)) != 0;)
     if (registry.FindComponent(known)->dispatch == dispatch) return known;
-  return registry.Register(*spec, "", "", dispatch, nullptr);
+  return registry.Register(*spec, "", "", dispatch, ResourcesOf(CurrentResourceFile()));
 }
 
 Status SetText(Handle handle, const std::string& text) {

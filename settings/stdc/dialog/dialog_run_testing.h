@@ -17,14 +17,9 @@ class StdCDialogTest : public SettingsTest {
   void SetUp() override {
     dialog_compressors::Register();
     SettingsTest::SetUp();
-    resources_.emplace(dialog_compressors::kResources);
     Set('sptl', SptlRecord{'able', 0, 24, 512});
     Set('tprl', TprlRecord{400, 12 << 16, 24});
     Set('drat', DratRecord{102400, 83, 256, 256});
-  }
-  void TearDown() override {
-    resources_.reset();
-    SettingsTest::TearDown();
   }
 
   ComponentResult Ask() { return CallStdCompressionRequestSequenceSettings(settings_); }
@@ -47,7 +42,4 @@ class StdCDialogTest : public SettingsTest {
       EXPECT_EQ(StandInSelectedText(dialog), selected);
     });
   }
-
- private:
-  std::optional<TestResources> resources_;
 };

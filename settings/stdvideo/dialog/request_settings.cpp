@@ -101,10 +101,8 @@ void DialogRun::StorePicture() {
   Write('sptl', choices_.values.sptl);
   Write('cmfr', choices_.Chosen().manufacturer);
   Write('mpes', choices_.values.mpes);
-  if (!panel_.IsInstalled()) return;
   const OwnedHandle own = NewHandle({});
-  panel_.Save(own.Get());
-  Write('cdec', own.Get());
+  if (panel_.Save(own.Get())) Write('cdec', own.Get());
 }
 
 void DialogRun::StoreTiming(const Values& values) {

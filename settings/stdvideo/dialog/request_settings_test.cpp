@@ -60,7 +60,6 @@ TEST_F(VideoDialog, KeepsWhatNobodyTouchedAndAllOnCancel) {
 }
 
 TEST_F(VideoDialog, ASecondOkChangesNothingForAnyCompressor) {
-  const TestResources resources(dialog_compressors::kResources);
   std::size_t count = 0;
   Look([&](Dialog dialog) { count = GetPopupEntries(dialog, stdvideo::kCompressorPopup).size(); });
   ASSERT_EQ(Run("2"), 1);
@@ -98,14 +97,15 @@ TEST_F(VideoDialog, OptionOverTheSliderSetsTheTemporalQuality) {
 }
 
 TEST_F(VideoDialog, OffersACompressorsPanelOrItsDialog) {
-  const TestResources resources(dialog_compressors::kResources);
   Do("9=Bare");
   ExpectItems({{33, "hidden"}, {34, "hidden"}, {43, "hidden"}, {46, "hidden"}});
   Do("9=Void 9=Panel");
   Look([](Dialog dialog) {
     EXPECT_EQ(GetDialogItemRect(dialog, 53).top, 436 - stdvideo::kDepthRowHeight);
   });
-  ASSERT_EQ(Run("53 1"), 0);
+  Do("53");
+  ExpectItems({{53, R"(check "Fast" on)"}});
+  ASSERT_EQ(Run("1"), 0);
   EXPECT_EQ(GetBytes('cdec'), Bytes{1});
   Do("9=Dialog");
   ExpectItems({{53, "missing"}});
@@ -161,16 +161,16 @@ TEST_F(VideoDialog, ThePreviewComesCloserToThePictureAndIsDraggedWhereThatGoesOn
 }
 
 TEST_F(VideoDialog, AFailingAllocationLeavesTheSettings) {
-  ASSERT_EQ(Run("9=Able 1"), 0);
+  ASSERT_EQ(Run("9=Panel 53 1"), 0);
   const Bytes before = GetBytes('ssta');
-  FailEachAllocation([&] {
-    DropInput();
-    StandInPostHit(stdvideo::kQualitySlider, 512);
-    StandInPostHit(stdvideo::kOk);
-    const ComponentResult result = CallStdCompressionRequestSequenceSettings(settings_);
-    return static_cast<Status>(result == 1 ? kCancelled : result);
-  });
-  EXPECT_EQ(GetBytes('ssta'), before);
+  for (const char* steps : {"9=Able 34=100 2", "1"})
+    FailEachAllocation([&] {
+      const ComponentResult result = Run(steps);
+      StandInFailAllocation(-1);
+      DropInput();
+      EXPECT_EQ(GetBytes('ssta'), before) << steps;
+      return static_cast<Status>(result == 1 ? kSuccess : result);
+    });
 }
 
 }  // namespace
