@@ -51,6 +51,7 @@ void Runner::DrawUserItem(Dialog dialog, i16 item) {
 
 void Runner::Refresh(const ItemStates& states, i16 typedIn) {
   shown_.Refresh(states, typedIn);
+  fieldTexts_.clear();  // items come and go
   for (i16 item = HostDialogItemCount(dialog_); item > 0; --item)
     if (GetDialogItemKind(dialog_, item) == kEditTextItem)
       fieldTexts_[item] = GetDialogItemText(dialog_, item);

@@ -113,6 +113,15 @@ TEST_F(VideoDialog, OffersACompressorsPanelOrItsDialog) {
   EXPECT_EQ(GetBytes('cdec'), Bytes{7});
 }
 
+TEST_F(VideoDialog, ThePreviewGetsTheOptionsOfAPanelWhereAFieldHasBeen) {
+  Bytes before;
+  Do("9=Panel 54= 9=\"DV - PAL\"");
+  Look([&](Dialog) { before = GetBytes('cdec'); });
+  Do("54=#2");
+  Look([&](Dialog) { EXPECT_NE(GetBytes('cdec'), before); });
+  ASSERT_EQ(Run("1"), 0);
+}
+
 TEST_F(VideoDialog, ThePreviewFollowsTheQualityAndLeavesThePasses) {
   NeedLinuxFor("libjpeg");
   ASSERT_EQ(Run("9=JPEG 1"), 0);
