@@ -40,6 +40,8 @@ Reaction Apply(Choices& choices, const Hit& hit) {
       const i16 field = CorrectFields(choices);
       return {.refused = field != 0, .select = field};
     }
+    case kCompressorPopup:
+      return {.select = kNoField};
     case kFrameRatePopup:
       return ChooseFrameRate(choices, hit.value);
     case kFrameRateField:
@@ -48,7 +50,7 @@ Reaction Apply(Choices& choices, const Hit& hit) {
     case kAutomaticKeysButton:
     case kAllKeysButton:
       ChooseKeyFrames(choices, static_cast<Item>(hit.item));
-      break;
+      return {.select = kNoField};
     case kKeysEveryButton:
       ChooseKeyFrames(choices, kKeysEveryButton);
       return {.select = kKeyFramesField};
@@ -62,7 +64,7 @@ Reaction Apply(Choices& choices, const Hit& hit) {
       break;
     case kAutomaticRateButton:
       RestrictDataRate(choices, false);
-      break;
+      return {.select = kNoField};
     case kRestrictedRateButton:
       RestrictDataRate(choices, true);
       return {.select = kDataRateField};

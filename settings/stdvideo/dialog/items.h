@@ -9,6 +9,7 @@ constexpr i16 kDialog = -19158;
 
 enum Item : i16 {
   kOk = 1,
+  kNoField = 4,  // has no size, and the focus while no field is to be typed in
   kPlayerButton = 6,
   kCompressorPopup = 9,
   kFrameRatePopup = 11,
@@ -42,7 +43,7 @@ enum Item : i16 {
   kPreviewFrame,
 };
 
-constexpr i16 kSpareItems[] = {3, 4, 5, 7, 35, 36, 37, 38, 39};
+constexpr i16 kSpareItems[] = {3, 5, 7, 35, 36, 37, 38, 39};
 
 // The room that parts take which are not always there.
 constexpr int kDepthRowHeight = 28, kQualityGroupHeight = 76, kFrameRateFieldWidth = 58;

@@ -193,6 +193,13 @@ bool DialogRun::HandleEvent(Event* event, i16* item) {
     *item = kQualityTitle;  // a hit that only has the items shown again
     return true;
   }
+  // A click into a field also switches its button on.
+  for (const auto& [field, button] :
+       {std::pair{kKeyFramesField, kKeysEveryButton}, {kDataRateField, kRestrictedRateButton}})
+    if (isClick && isOver(field) && GetDialogItemValue(dialog_, button) == 0) {
+      *item = button;
+      return true;
+    }
   if (!preview_) return false;
   preview_->ShowCursor(mouse, event->modifiers);
   if (isClick && isOver(kPreview)) preview_->Click(mouse, event->modifiers);

@@ -122,6 +122,18 @@ TEST_F(VideoDialog, ThePreviewGetsTheOptionsOfAPanelWhereAFieldHasBeen) {
   ASSERT_EQ(Run("1"), 0);
 }
 
+TEST_F(VideoDialog, AFieldGoesWithItsButton) {
+  Do("9=Able 15 24");
+  ExpectItems({{16, R"(radio "Every" off)"}, {25, R"(radio "Restrict to" off)"}});
+  Do("18 26");
+  ExpectItems({{16, R"(radio "Every" on)"}, {25, R"(radio "Restrict to" on)"}});
+  for (const char* steps : {"18=5 15 type=7", "18=5 17 type=7", "26=5 24 type=7"}) {
+    Do(steps);
+    ExpectItems({{*steps == '1' ? 18 : 26, R"(field "")"}});
+  }
+  ASSERT_EQ(Run("1"), 0);
+}
+
 TEST_F(VideoDialog, ThePreviewFollowsTheQualityAndLeavesThePasses) {
   NeedLinuxFor("libjpeg");
   ASSERT_EQ(Run("9=JPEG 1"), 0);
