@@ -82,9 +82,9 @@ struct Choices {
 };
 
 // values.cpp
-// The entry that the settings name, or else the first.
-std::size_t FindCompressor(const Choices& choices, const settings::SptlRecord& sptl,
-                           FourCC manufacturer);
+// The entry that the settings name.
+std::optional<std::size_t> FindCompressor(const Choices& choices, const settings::SptlRecord& sptl,
+                                          FourCC manufacturer);
 Values DefaultValues(const Choices& choices);  // of the chosen compressor
 void Load(Choices& choices, const Values& values);
 std::string FrameRateText(double rate);

@@ -66,7 +66,9 @@ Status DialogRun::Run() {
   choices_.temporalQualityTitle = ResourceText(kTexts, kTemporalQualityText);
 
   const Values stored = StoredValues();
-  choices_.compressor = FindCompressor(choices_, stored.sptl, video_.Read<FourCC>('cmfr'));
+  const auto compressor = FindCompressor(choices_, stored.sptl, video_.Read<FourCC>('cmfr'));
+  if (!compressor) Write('cdec', NewHandle({}).Get());  // these were a missing one's options
+  choices_.compressor = compressor.value_or(0);
   TakeCompressor(stored);
   StorePicture();
   BeginPreview();

@@ -90,6 +90,18 @@ TEST_F(VideoDialog, AStreamingLimitFollowsTheDataRate) {
   EXPECT_EQ(Get<HardRecord>('hard').count, 0);
 }
 
+TEST_F(VideoDialog, RatesTooSmallToBeShownAreTakenAway) {
+  ASSERT_EQ(Run("9=Able 1"), 0);
+  Set('tprl', TprlRecord{512, 1, 24});
+  Set('drat', DratRecord{127, 0, 256, 256});
+  Set('hard', HardRecord{1, {{381, 3}, {}}});
+  ExpectItems({{11, R"(popup "Current")"}, {24, R"(radio "Automatic" on)"}});
+  ASSERT_EQ(Run("1"), 0);
+  EXPECT_EQ(Get<TprlRecord>('tprl').frameRate, 0);
+  EXPECT_EQ(Get<DratRecord>('drat').dataRate, 0u);
+  EXPECT_EQ(Get<HardRecord>('hard').count, 0);
+}
+
 TEST_F(VideoDialog, OptionOverTheSliderSetsTheTemporalQuality) {
   ASSERT_EQ(Run("9=Able Option-34=900 1"), 0);
   EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, 900u);
@@ -120,6 +132,13 @@ TEST_F(VideoDialog, ThePreviewGetsTheOptionsOfAPanelWhereAFieldHasBeen) {
   Do("54=#2");
   Look([&](Dialog) { EXPECT_NE(GetBytes('cdec'), before); });
   ASSERT_EQ(Run("1"), 0);
+}
+
+TEST_F(VideoDialog, TheOptionsOfAMissingCompressorAreDropped) {
+  Set('sptl', SptlRecord{'gone', 0, 24, 512});
+  SetBytes('cdec', Bytes{9});
+  ASSERT_EQ(Run("1"), 0);
+  EXPECT_EQ(GetBytes('cdec'), Bytes());
 }
 
 TEST_F(VideoDialog, AFieldGoesWithItsButton) {

@@ -85,9 +85,9 @@ std::optional<u32> BetterDataRate(const Choices& choices) {
 
 }  // namespace
 
-std::size_t FindCompressor(const Choices& choices, const settings::SptlRecord& sptl,
-                           FourCC manufacturer) {
-  std::size_t found = 0;
+std::optional<std::size_t> FindCompressor(const Choices& choices, const settings::SptlRecord& sptl,
+                                          FourCC manufacturer) {
+  std::optional<std::size_t> found;
   for (std::size_t i = 0; i < choices.compressors.size(); ++i) {
     const settings::CompressorEntry& entry = choices.compressors[i];
     if (entry.codecType != sptl.codecType || (manufacturer && entry.manufacturer != manufacturer))
@@ -165,7 +165,11 @@ i16 CorrectFields(Choices& choices) {
 Values Collect(const Choices& choices) {
   const Values& loaded = choices.values;
   Values values = loaded;
-  if (choices.frameRateText != FrameRateText(loaded.tprl.frameRate / kOne)) {
+  // What is too small to be shown is 0.
+  const auto isNew = [](const std::string& text, const std::string& before) {
+    return text.empty() || text != before;
+  };
+  if (isNew(choices.frameRateText, FrameRateText(loaded.tprl.frameRate / kOne))) {
     const double rate = NumberIn(choices.frameRateText).value_or(0);
     values.tprl.frameRate =
         rate < kLeastFrameRate ? 0 : static_cast<Fixed>(std::lround(rate * kOne));
@@ -173,7 +177,7 @@ Values Collect(const Choices& choices) {
   if (choices.keyFrames == kAllKeysButton) values.tprl.temporalQuality = 0;
   values.tprl.keyFrameRate = static_cast<u32>(NumberIn(choices.keyFramesText).value_or(0));
 
-  if (choices.dataRateText != DataRateText(loaded))
+  if (isNew(choices.dataRateText, DataRateText(loaded)))
     values.drat.dataRate =
         static_cast<u32>(NumberIn(choices.dataRateText).value_or(0)) * kBytesPerKilobit;
   values.drat.frameDuration = stdc::FrameMilliseconds(values.tprl.frameRate);
