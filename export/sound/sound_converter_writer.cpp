@@ -5,6 +5,7 @@
 #include "export/sound_converter.h"
 #include "export/sound_sizes.h"
 #include "host/arithmetic.h"
+#include "settings/sound_compressors.h"
 
 namespace exporting {
 namespace {
@@ -55,7 +56,9 @@ class SoundConverterWriter final : public SoundWriter {
 
     SoundBufferRecord output = BufferRecordOf(description_.Get());
     output.flags = SoundBufferRecord::kDescribesOutput;
-    if (sound_.described.encoderRate != 0) output.sampleRate = sound_.described.encoderRate;
+    if (const u32 rate = sound_.described.encoderRate;
+        rate != 0 && settings::CompressorChangesRate(output.format))
+      output.sampleRate = rate;
     if (const Status status = HostSoundConversionOpen(&input_.base, &output, converter_.Out()))
       return status;
     if (sound_.described.mayVary) SwitchOn('cvbr');

@@ -12,7 +12,7 @@ namespace exporting {
 struct DescribedSound {
   FourCC format = 0;          // 'ssct'
   u32 sampleRate = 0;         // 'ssrt', 16.16
-  u32 encoderRate = 0;        // 'ssir': where the codec must be fed another than it names
+  u32 encoderRate = 0;        // 'ssir': counts where the codec changes the rate
   i16 sampleSize = 0;         // 'ssss'
   i16 channels = 0;           // 'sscc'
   Bool8 mayVary = 0;          // 'cvbr': in the size of its packets

@@ -117,6 +117,24 @@ TEST_P(SoundRoads, CompressesMixesAndChangesTheRate) {
   }
 }
 
+// The audio settings name the client's rate for every format.
+TEST_P(SoundRoads, FeedsOnlyACompressorThatChangesTheRateAtAnotherOne) {
+  const ComponentSpec search{'scom', 'ulaw', 0, 0, 0};
+  const Component codec = HostComponentNextMatch(0, &search);
+  ScriptedSource source = ScriptedSource::Sound(TestTone(44100, 1), 1);
+  source.Answer('ssct', 'ulaw').Answer('ssrt', 22050 << 16).Answer('ssir', 44100u << 16);
+  source.AddTo(Exporter());
+  for (const u8 flags : {0, 8}) {
+    const u8 published[8] = {0, 0, 0, 0, 0, 0, 0, flags};
+    StandInPublishResource(codec, 'snfo', 1, sizeof published, published);
+    EXPECT_EQ(ExportSources(), kSuccess);
+    const file_walk::File file = file_walk::Walk(file_);
+    EXPECT_EQ(file.tracks.at(0).timeScale, 22050u);
+    EXPECT_EQ(file.Bytes(file.tracks[0]).size(), GetParam() && flags ? 44100u : 22050u);
+  }
+  StandInPublishResource(codec, 'snfo', 1, 0, nullptr);
+}
+
 TEST_P(SoundRoads, LosesNothingAtANewDescription) {
   // Changes fall inside a step, and on the beginning of one.
   for (const i32 firstFrames : {1000, 22050}) {

@@ -3,7 +3,7 @@
 #include "host/components.h"
 #include "host/handle_bytes.h"
 #include "host/length_prefixed.h"
-#include "settings/atom_group.h"
+#include "settings/sound_compressors.h"
 #include "settings/sound_formats.h"
 #include "settings/stdsound1/instance.h"
 #include "support/byte_reader.h"
@@ -27,22 +27,13 @@ FourCC SubtypeOf(Component component) {
 
 // Those of compressors that do what the client has not allowed.
 std::vector<FourCC> ExcludedFormats(const Sound& sound) {
-  OwnedHandle list;
-  if (HostComponentListPublicResources('snfo', 1, 0, &kAllCompressors, nullptr, nullptr,
-                                       list.Out()) == kOutOfMemory)
-    throw std::bad_alloc();
+  using namespace settings;
   std::vector<FourCC> excluded;
-  i32 component = 0;
-  for (i32 i = 1; const Atom entry = HostAtomNthChildOfType(list.Get(), 0, 'comp', i, &component);
-       ++i) {
-    const std::vector<u8> published =
-        settings::AtomBytes(list.Get(), HostAtomNthChildOfType(list.Get(), entry, 'snfo', 1));
-    ByteReader reader(published);
-    reader.Skip(4);
-    const u32 flags = reader.Big<u32>();
+  for (Component codec = 0; (codec = HostComponentNextMatch(codec, &kAllCompressors));) {
+    const u32 flags = FlagsOfSoundCompressor(codec);
     if ((!sound.allowVariableRate && (flags & kRateKind) == kVariableRate) ||
         (!sound.allowRateChange && (flags & kChangesRate)))
-      excluded.push_back(SubtypeOf(component));
+      excluded.push_back(SubtypeOf(codec));
   }
   return excluded;
 }

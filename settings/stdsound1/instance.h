@@ -9,14 +9,6 @@ namespace stdsound1 {
 
 constexpr u32 kVersion = 0x00030014;
 
-// What a sound compressor publishes about itself ('snfo').
-enum CompressorFlags : u32 {
-  kRateKind = 0x3,
-  kVariableRate = 0x2,  // as the rate kind
-  kHasRateList = 0x4,
-  kChangesRate = 0x8,
-};
-
 // The record of one open instance.
 struct Sound {
   Instance self = 0;

@@ -6,6 +6,7 @@
 #include "host/events.h"
 #include "host/sound.h"
 #include "host/text.h"
+#include "settings/sound_compressors.h"
 #include "settings/stdsound1/dialog/working_compressor.h"
 #include "settings/stdsound1/instance.h"
 
@@ -57,9 +58,11 @@ ComponentResult RequestSettings(Sound* sound) {
   if (uncompressed.empty()) return kResourceMissing;
 
   const SoundSettings& stored = sound->settings;
+  const bool isFedAnotherRate =
+      stored.inputRate && settings::CompressorChangesRate(stored.Format());
   Choices choices{.formats = FormatMenu(*sound, uncompressed.front()),
                   .format = stored.Format(),
-                  .rate = stored.inputRate ? stored.inputRate : stored.Rate(),
+                  .rate = isFedAnotherRate ? stored.inputRate : stored.Rate(),
                   .sampleSize = stored.SampleSize(),
                   .channels = stored.Channels()};
   choices.KeepFormatInMenu();

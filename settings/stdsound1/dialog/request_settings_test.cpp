@@ -37,6 +37,22 @@ TEST_F(SoundDialog, KeepsWhatNobodyTouchedAndAllOnCancel) {
   EXPECT_EQ(GetBytes('ssta'), before);
 }
 
+TEST_F(SoundDialog, AnInputRateCountsOnlyForACompressorThatChangesTheRate) {
+  const ComponentSpec search{'scom', 'ulaw', 0, 0, 0};
+  const Component codec = HostComponentNextMatch(0, &search);
+  Set('ssct', FourCC{'ulaw'});
+  for (const u8 flags : {0, 8}) {
+    const u8 published[8] = {0, 0, 0, 0, 0, 0, 0, flags};
+    StandInPublishResource(codec, 'snfo', 1, sizeof published, published);
+    Set('rcok', u8{1});
+    Set('ssrt', 22050u << 16);
+    Set('ssir', 48000u << 16);
+    EXPECT_EQ(Run("1"), 0);
+    EXPECT_EQ(Get<u32>('ssrt'), (flags ? 48000u : 22050u) << 16);
+  }
+  StandInPublishResource(codec, 'snfo', 1, 0, nullptr);
+}
+
 TEST_F(SoundDialog, ASecondOkChangesNothingForAnyFormat) {
   const std::size_t formats = GetBytes('avai').size() / sizeof(FourCC);
   ASSERT_GT(formats, 0u);

@@ -2,6 +2,7 @@
 
 #include "host/locked_handle.h"
 #include "host/sound_component_calls.h"
+#include "settings/sound_compressors.h"
 #include "settings/sound_formats.h"
 #include "settings/stdsound1/instance.h"
 #include "support/atoms.h"
@@ -24,14 +25,6 @@ ComponentResult Checked(ComponentResult result) {
   return result;
 }
 
-u32 PublishedFlags(Instance codec) {
-  OwnedHandle published;
-  Checked(HostComponentFetchPublicResource(codec, 'snfo', 1, published.Out()));
-  ByteReader reader(HandleBytes(published.Get()));
-  reader.Skip(4);
-  return reader.Big<u32>();
-}
-
 bool NamesFormat(std::span<const u8> atoms, FourCC format) {
   AtomWalker walker(atoms);
   while (const auto atom = walker.Next())
@@ -46,7 +39,7 @@ WorkingCompressor::WorkingCompressor(Choices& choices, CodecSettings codecSettin
     : format_(choices.format), codecSettings_(std::move(codecSettings)) {
   Checked(HostComponentOpenDefaultOut('scom', format_, codec_.Out()));
   if (allowVariableRate) Set('cvbr', reinterpret_cast<const void*>(1));
-  if (codec_) flags_ = PublishedFlags(codec_.Get());
+  if (codec_) flags_ = settings::FlagsOfSoundCompressor(codec_.Get());
   GiveSettings();
   choices.FitTo(AskAbilities());
   GiveInput(choices);
@@ -66,7 +59,7 @@ SoundSettings WorkingCompressor::Confirm(const Choices& choices) {
   FetchSettings();
 
   u32 outputRate = 0;
-  if (!(flags_ & kChangesRate) || Get('cort', &outputRate) != 0 || outputRate == 0)
+  if (!(flags_ & settings::kChangesRate) || Get('cort', &outputRate) != 0 || outputRate == 0)
     outputRate = choices.rate;
   return {.format = format_,
           .rate = outputRate,
@@ -96,7 +89,7 @@ Abilities WorkingCompressor::AskAbilities() const {
 
 std::vector<u32> WorkingCompressor::AskRates() const {
   RateList list{};
-  if (!(flags_ & kHasRateList) || Get('crtl', &list) != 0) return {};
+  if (!(flags_ & settings::kHasRateList) || Get('crtl', &list) != 0) return {};
   const OwnedHandle handle(Handle{list.rates});
   std::vector<u32> rates;
   for (ByteReader reader(HandleBytes(handle.Get()));

@@ -32,7 +32,7 @@ class WorkingCompressor {
   FourCC format_;
   CodecSettings codecSettings_;
   OwnedInstance codec_;
-  u32 flags_ = 0;  // CompressorFlags
+  u32 flags_ = 0;  // SoundCompressorFlags
 };
 
 }  // namespace stdsound1
