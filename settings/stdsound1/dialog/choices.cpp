@@ -54,14 +54,15 @@ void SetRate(Choices& choices, u32 rate) {
   choices.rateText = RateText(rate);
 }
 
-// The text has only three decimals: while it stands, so does the rate that it was made from.
+// A text has only three decimals, and stands for the rate that it shows.
 bool AcceptTypedRate(Choices& choices) {
   if (choices.rateText == RateText(choices.rate)) return true;
-  const std::optional<u32> rate = ParseRate(choices.rateText);
+  const std::optional<u32> typed = ParseRate(choices.rateText);
   const std::vector<u32>& listed = choices.abilities.rates;
-  if (!rate || (listed.empty() ? *rate < kLowestRate : std::ranges::count(listed, *rate) == 0))
-    return false;
-  choices.rate = *rate;
+  const auto shown =
+      std::ranges::find_if(listed, [&](u32 rate) { return ParseRate(RateText(rate)) == typed; });
+  if (!typed || (listed.empty() ? *typed < kLowestRate : shown == listed.end())) return false;
+  choices.rate = listed.empty() ? *typed : *shown;
   return true;
 }
 

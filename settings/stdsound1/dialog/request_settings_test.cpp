@@ -96,16 +96,19 @@ TEST(SoundChoices, TypedRatesMustBeNumbersInRange) {
 
 TEST(SoundChoices, OnlyWhatTheCompressorCanDoIsAccepted) {
   using namespace stdsound1;
-  constexpr u32 odd = 0x2B7745D1;
+  constexpr u32 odd = 0x56EE8BA3;  // 22254.545 Hz
   Choices choices{.formats = {}, .rate = 44100u << 16, .sampleSize = 16, .channels = 2};
   choices.FitTo({.rates = {8000u << 16, odd}, .sampleSize = 8, .stereo = false});
   EXPECT_EQ(std::tuple(choices.rate, choices.sampleSize, choices.channels),
             std::tuple(8000u << 16, 8, 1));
   Apply(choices, {kRateField, 0, "16"});
   EXPECT_TRUE(Apply(choices, {kOk}).refused);
-  Apply(choices, {kRatePopup, 2});
-  EXPECT_FALSE(Apply(choices, {kOk}).refused);
-  EXPECT_EQ(choices.rate, odd);
+  for (const Hit& hit : {Hit{kRatePopup, 2}, Hit{kRateField, 0, "22.255"}}) {
+    choices.rate = 8000u << 16;
+    Apply(choices, hit);
+    EXPECT_FALSE(Apply(choices, {kOk}).refused);
+    EXPECT_EQ(choices.rate, odd);
+  }
 }
 
 }  // namespace
