@@ -11,16 +11,29 @@ bool OutputFollows(const Settings& settings) {
   return !settings.output.isChosen && IsPcm(settings.input.format);
 }
 
+// What the client has restricted may keep the output from following, but not the input from being
+// what it is.
+AudioStatus AdaptOutput(Change& change, const std::function<void()>& follow) {
+  Settings& settings = change.settings;
+  settings.input.isChosen = true;
+  if (OutputFollows(settings)) {
+    const Settings before = settings;
+    follow();
+    const AudioStatus status = change.Configure();
+    if (status == kSuccess || status == kOutOfMemory) return status;
+    settings = before;
+  }
+  if (FitOutput(settings, settings.WantedOutput()) == kOutOfMemory) return kOutOfMemory;
+  return change.Configure();
+}
+
 }  // namespace
 
 AudioStatus SetInputFormat(Change& change, StreamFormatRecord format) {
   Settings& settings = change.settings;
   if (SameFormat(format, settings.input.format)) return kSuccess;
   settings.TakeInputFormat(format);
-  settings.input.isChosen = true;
-  if (const AudioStatus status = FitOutput(settings, settings.WantedOutput())) return status;
-  if (OutputFollows(settings)) settings.TakeOutputFormat(format);
-  return change.Configure();
+  return AdaptOutput(change, [&] { settings.TakeOutputFormat(format); });
 }
 
 AudioStatus SetInputDescription(Change& change, SoundDescHandle description) {
@@ -28,12 +41,7 @@ AudioStatus SetInputDescription(Change& change, SoundDescHandle description) {
   DescribedSound sound;
   if (const AudioStatus status = ReadDescription(description, sound)) return status;
   settings.input = sound.side;
-  settings.input.isChosen = true;
-  if (OutputFollows(settings))
-    settings.TakeOutput(sound.side);
-  else if (const AudioStatus status = FitOutput(settings, settings.WantedOutput()))
-    return status;
-  return change.Configure();
+  return AdaptOutput(change, [&] { settings.TakeOutput(sound.side); });
 }
 
 AudioStatus SetInputLayout(Change& change, ByteView layout) {
@@ -50,7 +58,7 @@ AudioStatus SetInputLayout(Change& change, ByteView layout) {
   if (settings.debug) PrintLayout(input.layout, "StdAudio inChannelLayout CHANGED:");
   if (!layout.empty() && !settings.output.isChosen &&
       input.format.channelsPerFrame == settings.output.format.channelsPerFrame)
-    if (const AudioStatus status = TakeOutputLayout(settings, layout)) return status;
+    if (TakeOutputLayout(settings, layout) == kOutOfMemory) return kOutOfMemory;
   return change.Renew();
 }
 

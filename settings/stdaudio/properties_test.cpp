@@ -123,6 +123,47 @@ TEST_F(StdAudioProperties, TheOutputFollowsTheInputUntilItIsChosen) {
   EXPECT_EQ(audio.LayoutTag(), kStereo);
 }
 
+TEST_F(StdAudioProperties, AnOutputThatMayNotFollowItsInputStays) {
+  const auto list = [](const Ids& ids) { return CopyOf(BytesOfList(ids)); };
+  const struct {
+    FourCC id;
+    Bytes restriction;
+    StreamFormatRecord input;
+    u32 layout;
+    StreamFormatRecord output;
+    u32 outputLayout;
+  } cases[] = {
+      {'crb#', list({8, 16}), Pcm(32, kFloatLittle, 2), kStereo, kDefaultOutput, kStereo},
+      {'crl#', list({kMono, kStereo}), Pcm(16, kSignedBig, 6), kSurround, Pcm(16, kSignedBig, 6),
+       0},
+      {'crl#', list({kSurround}), Pcm(16, kSignedBig, 2), kStereo, Pcm(16, kSignedBig, 2), 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const AudioClient audio, described;
+    described.Set('isbd', c.input);
+    described.Set('icly', LayoutOfTag(c.layout));
+    audio.SetBytes(c.id, c.restriction);
+    EXPECT_EQ(audio.Set('isbd', c.input), kSuccess);
+    EXPECT_EQ(audio.Set('icly', LayoutOfTag(c.layout)), kSuccess);
+    EXPECT_EQ(audio.Get<StreamFormatRecord>('isbd'), c.input);
+    EXPECT_EQ(audio.List('icly'), LayoutOfTag(c.layout));
+    EXPECT_EQ(audio.Output(), c.output);
+    EXPECT_EQ(audio.LayoutTag(), c.outputLayout);
+
+    const AudioClient again;
+    again.SetBytes(c.id, c.restriction);
+    EXPECT_EQ(again.Set('isdh', OwnedHandle(described.Get<Handle>('isdh')).Get()), kSuccess);
+    EXPECT_EQ(again.Get<StreamFormatRecord>('isbd'), c.input);
+    EXPECT_EQ(again.Output(), c.output);
+  }
+  const AudioClient chosen;
+  chosen.Convert(Pcm(16, kSignedBig, 6), Pcm(16, kSignedBig, 6));
+  EXPECT_EQ(chosen.Set('crl#', Ids{kSurround}), kSuccess);
+  EXPECT_EQ(chosen.Set('isbd', Pcm(16, kSignedBig, 2)), kSuccess);
+  EXPECT_EQ(chosen.Output(), Pcm(16, kSignedBig, 6));
+}
+
 TEST_F(StdAudioProperties, ARateAloneRetunesTheRunningConverter) {
   const AudioClient audio;
   audio.Convert(Pcm(16, kSignedLittle, 2, 32000), Pcm(16, kSignedLittle, 2, 44100));
