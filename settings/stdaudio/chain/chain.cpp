@@ -87,7 +87,8 @@ AudioStatus Chain::OpenInput(Settings& settings, StreamFormatRecord& canonical) 
   if (!status) status = input_.Open(input.format, canonical);
   if (!status) status = ExchangeInputCookie(input_, input);
   if (status) return status;
-  OfferLayout(input_, 'icl ', input);
+  // The mixer goes by the same layout, so the channels must not change places before it.
+  for (const FourCC id : {'icl ', 'ocl '}) OfferLayout(input_, id, input);
   return TakeFormat(input_, 'acid', input, settings.debug ? kInputLabel : nullptr);
 }
 

@@ -88,6 +88,7 @@ TEST_F(StdAudioConversion, MixesByTheLayouts) {
   const ChannelDescription swapped[] = {{ChannelDescription::kRight, 0, {}},
                                         {ChannelDescription::kCentre, 0, {}},
                                         {ChannelDescription::kLeft, 0, {}}};
+  const ChannelDescription rightFirst[] = {swapped[0], swapped[2]};
   const struct {
     Samples frame;
     Bytes layout;
@@ -95,7 +96,8 @@ TEST_F(StdAudioConversion, MixesByTheLayouts) {
   } cases[] = {{{0.25, 0.125}, {}, {0.375}},
                {{0.25}, {}, {0.25, 0.25}},
                {{0.25, 0.125}, {}, {0.25, 0.125, 0, 0, 0, 0}},
-               {{0.5, 0, 0.125}, LayoutOfChannels(swapped), {0.125, 0.5}}};
+               {{0.5, 0, 0.125}, LayoutOfChannels(swapped), {0.125, 0.5}},
+               {{0.5, 0.125}, LayoutOfChannels(rightFirst), {0.125, 0.5, 0}}};
   for (const auto& c : cases) {
     const AudioClient audio;
     audio.Convert(Pcm(32, kFloatLittle, static_cast<u32>(c.frame.size())),
