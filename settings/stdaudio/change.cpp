@@ -9,6 +9,7 @@ namespace stdaudio {
 ComponentResult Change::Apply(Audio& audio, const std::function<AudioStatus(Change&)>& edit) {
   Change change(audio);
   if (const AudioStatus status = edit(change)) return HostAudioStatusToError(status);
+  if (change.isRenewal_) change.KeepStandingChain();
   std::swap(audio.settings, change.settings);
   audio.chain = std::move(change.chain_);
   Announce(audio, change.settings, change.alsoChanged);
@@ -33,7 +34,17 @@ AudioStatus Change::Renew() {
   for (const FourCC id : {'srcq', 'cdqu', 'lmrc'})
     if (const auto value = audio_.chain->Output().Value<u32>(id))
       chain_->Output().Write(id, *value);
+  isRenewal_ = true;
   return kSuccess;
+}
+
+// It may hold sound, which the new one would lose.
+void Change::KeepStandingChain() {
+  const Settings& before = audio_.settings;
+  if (SameFormat(before.input.format, settings.input.format) &&
+      SameFormat(before.output.format, settings.output.format) &&
+      audio_.chain->TakeValuesOf(*chain_))
+    chain_ = audio_.chain;
 }
 
 AudioStatus Change::SaveCodecSettings(OwnedKW<KWArray>& saved) const {
@@ -77,14 +88,6 @@ AudioStatus Change::ReadOutputBack(std::optional<f64> rateBefore) {
   settings.output.cookie = std::move(cookie);
   if (const auto rate = output.Value<f64>('ajsr'); rate && rate != rateBefore)
     settings.followsInputRate = *rate == 0;
-  return kSuccess;
-}
-
-AudioStatus ReadCodecSettings(const Chain& chain, OwnedKW<KWArray>& codecSettings) {
-  KWArray array = nullptr;
-  if (chain.Output().Describe('acps').size == sizeof array)
-    if (const AudioStatus status = chain.Output().Read('acps', array)) return status;
-  codecSettings.reset(array);
   return kSuccess;
 }
 

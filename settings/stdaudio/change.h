@@ -22,10 +22,11 @@ class Change {
   // its settings while its format and cookie stay.
   AudioStatus Configure();
   // The same for formats that have not changed: what was written to the converter itself stays too.
+  // In the end the standing chain takes over the new values, if it can, and so keeps its sound.
   AudioStatus Renew();
 
-  // Changes the rate of the running converter, which keeps the sound that it holds. This alone
-  // touches the standing chain, so it has to be the last step. False = refused, nothing changed.
+  // Changes the rate of the running converter, which keeps the sound that it holds. This touches
+  // the standing chain, so it has to be the last step. False = refused, nothing changed.
   bool RetuneTo(f64 rate);
 
   // After something was written to the output converter. The rate is what it answered as 'ajsr'
@@ -38,12 +39,11 @@ class Change {
 
   AudioStatus CompleteOutputFormat();
   AudioStatus SaveCodecSettings(OwnedKW<KWArray>& saved) const;
+  void KeepStandingChain();
 
   const Audio& audio_;
   std::shared_ptr<Chain> chain_;
+  bool isRenewal_ = false;
 };
-
-// Null where the codec has none.
-AudioStatus ReadCodecSettings(const Chain& chain, OwnedKW<KWArray>& codecSettings);
 
 }  // namespace stdaudio

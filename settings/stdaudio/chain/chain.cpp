@@ -61,6 +61,25 @@ bool ConverterMayFollow(const Settings& settings) {
           settings.output.format.sampleRate == settings.input.format.sampleRate);
 }
 
+struct NewValue {
+  const Converter& converter;
+  FourCC id;
+  Bytes bytes;
+};
+
+// In which a converter differs from a model; false where it cannot become the same.
+bool ListNewValues(const Converter& converter, const Converter& model,
+                   std::vector<NewValue>& values) {
+  for (const FourCC id : {'ajsr', 'icl ', 'ocl ', 'dmgc', 'cmgc'}) {
+    Bytes own, wanted;
+    if (converter.ReadBytes(id, own) || model.ReadBytes(id, wanted)) return false;
+    if (own == wanted) continue;
+    if (wanted.empty()) return false;
+    values.push_back({converter, id, std::move(wanted)});
+  }
+  return true;
+}
+
 }  // namespace
 
 AudioStatus Chain::Open(Settings& settings, KWArray codecSettings) {
@@ -169,6 +188,30 @@ AudioStatus Chain::Reset() {
   AudioStatus status = input_ ? HostAudioConverterFlush(input_.Get()) : kSuccess;
   if (!status && mixer_) status = CallAudioMixerReset(mixer_.Get(), kMixerGlobal, 0);
   return status ? status : HostAudioConverterFlush(output_.Get());
+}
+
+// All is read before anything is written: a lack of memory must leave the chain as it was.
+bool Chain::TakeValuesOf(Chain& other) {
+  std::vector<NewValue> values;
+  OwnedKW<KWArray> own, wanted;
+  if (input_ && !ListNewValues(input_, other.input_, values)) return false;
+  if (!ListNewValues(output_, other.output_, values)) return false;
+  if (ReadCodecSettings(*this, own) || ReadCodecSettings(other, wanted)) return false;
+  if (!KWObjectsEqual(own.get(), wanted.get()))
+    values.push_back({output_, 'acps', CopyOf(BytesOfValue(wanted.get()))});
+
+  for (const auto& [converter, id, bytes] : values)
+    if (converter.WriteBytes(id, bytes) != kSuccess) return false;
+  if (mixer_) mixer_.SwapLayouts(other.mixer_);
+  return true;
+}
+
+AudioStatus ReadCodecSettings(const Chain& chain, OwnedKW<KWArray>& codecSettings) {
+  KWArray array = nullptr;
+  if (chain.Output().Describe('acps').size == sizeof array)
+    if (const AudioStatus status = chain.Output().Read('acps', array)) return status;
+  codecSettings.reset(array);
+  return kSuccess;
 }
 
 }  // namespace stdaudio

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/owned_keelwork.h"
 #include "host/settings_calls.h"
 #include "settings/stdaudio/chain/converter.h"
 #include "settings/stdaudio/chain/mixer.h"
@@ -36,6 +37,10 @@ class Chain {
 
   AudioStatus ReadOutputFormat(Settings& settings) const;
 
+  // Takes over the layouts and the codecs' settings of another chain between the same formats, and
+  // keeps the sound that it holds. False = the other has to replace it.
+  bool TakeValuesOf(Chain& other);
+
  private:
   AudioStatus OpenInput(Settings& settings, StreamFormatRecord& canonical);
   AudioStatus OpenMixer(Settings& settings, StreamFormatRecord& mixed);
@@ -53,5 +58,8 @@ class Chain {
   SoundSource source_;
   AudioStatus owedStatus_ = kSuccess;  // came with frames, and is answered after them
 };
+
+// Null where the codec has none.
+AudioStatus ReadCodecSettings(const Chain& chain, OwnedKW<KWArray>& codecSettings);
 
 }  // namespace stdaudio

@@ -1,6 +1,7 @@
 #include <fstream>
 #include <random>
 
+#include "codecs/audio/qdm2/settings.h"
 #include "host/audio_mixer_calls.h"
 #include "settings/stdaudio/stdaudio_testing.h"
 #include "support/program_testing.h"
@@ -146,6 +147,55 @@ TEST_F(StdAudioConversion, AnErrorBehindSomeFramesIsAnsweredAfterThem) {
   Bytes all;
   EXPECT_EQ(Pull(audio, source, 1000, all), kReadFailed);
   EXPECT_EQ(all.size(), 2u * 100);
+}
+
+TEST_F(StdAudioConversion, AValueThatLeavesTheFormatsLosesNoSound) {
+  const Bytes cookie = audio::qdm2::WaveChain({.bitRate = 24010});
+  const struct {
+    StreamFormatRecord from, to;
+    FourCC id;
+    Bytes value;
+  } cases[] = {
+      {Pcm(16, kSignedBig, 2), Pcm(16, kSignedLittle, 2), 'icly', LayoutOfTag(102 << 16 | 2)},
+      {Pcm(16, kSignedBig, 2), Pcm(16, kSignedLittle, 2), 'clay', LayoutOfTag(102 << 16 | 2)},
+      {Pcm(16, kSignedBig, 2), Pcm(16, kSignedLittle, 1), 'icly', LayoutOfTag(102 << 16 | 2)},
+      {Pcm(16, kSignedBig, 1), Pcm(16, kSignedLittle, 2), 'clay', LayoutOfTag(102 << 16 | 2)},
+      {Pcm(16, kSignedBig, 2), Coded('QDM2', 2, 44100), 'kuki', cookie},
+  };
+  const Bytes sound = Noise(4 * 48000);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const AudioClient audio;
+    audio.Convert(c.from, c.to);
+    const Bytes whole = PullAll(audio, sound, 30000);
+    int asked = 0;
+    Source source{sound, c.from.bytesPerPacket, 30000,
+                  [&] { return ++asked == 2 ? audio.SetBytes(c.id, c.value) : kSuccess; }};
+    Bytes all;
+    EXPECT_EQ(Pull(audio, source, 100, all), kSuccess);
+    EXPECT_GE(all.size(), whole.size());
+    EXPECT_EQ(audio.List(c.id), c.value);
+  }
+}
+
+TEST_F(StdAudioConversion, ANewLayoutIsHeardFromThereOn) {
+  const ChannelDescription swapped[] = {{ChannelDescription::kRight, 0, {}},
+                                        {ChannelDescription::kLeft, 0, {}}};
+  for (const u32 channels : {2, 6}) {
+    const AudioClient audio;
+    audio.Convert(Pcm(32, kFloatLittle, 2), Pcm(32, kFloatLittle, channels));
+    const Samples frames{0.25, 0.125, 0.25, 0.125};
+    int asked = 0;
+    Source source{BytesOfList(frames), 8, 1, [&] {
+                    return ++asked == 2 ? audio.Set('icly', LayoutOfChannels(swapped)) : kSuccess;
+                  }};
+    Bytes all;
+    EXPECT_EQ(Pull(audio, source, 1, all), kSuccess);
+    const auto heard = ListOf<f32>(all);
+    ASSERT_EQ(heard.size(), 2 * channels);
+    EXPECT_EQ(std::pair(heard[0], heard[1]), std::pair(0.25f, 0.125f));
+    EXPECT_EQ(std::pair(heard[channels], heard[channels + 1]), std::pair(0.125f, 0.25f));
+  }
 }
 
 TEST_F(StdAudioConversion, TheSourceMayChangeTheSettings) {

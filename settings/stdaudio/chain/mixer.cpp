@@ -63,6 +63,12 @@ AudioStatus Mixer::SetLevels() {
   return status;
 }
 
+void Mixer::SwapLayouts(Mixer& other) {
+  input_.layout.swap(other.input_.layout);
+  output_.layout.swap(other.output_.layout);
+  hasLevels_ = other.hasLevels_ = false;
+}
+
 SoundBufferList& Mixer::InputFor(u32& frames) {
   constexpr u32 kMostSamples = 1 << 22;  // a converter that wants more asks again
   const u32 channels = input_.format.channelsPerFrame;

@@ -19,6 +19,8 @@ class Mixer {
   // Room for the next input; frames may become fewer. Whoever fills it may also point it elsewhere.
   SoundBufferList& InputFor(u32& frames);
   AudioStatus Render(u32 frames, SoundBufferList* output);
+  // From the next sound on each mixes by the layouts of the other. Both have the same formats.
+  void SwapLayouts(Mixer& other);
 
  private:
   template <class T>
