@@ -25,7 +25,7 @@ ComponentResult TakeBack(Audio& audio, const Bytes& snapshot) {
 ComponentResult Session::Run(Audio& audio, const Show& show) {
   if (audio.dialogRuns) return kPropertyNotReady;
   const OpenResourceFiles files(audio.self);
-  if (!files.Ok()) return kResourceFileMissing;
+  if (!files.Ok()) return files.Failure();
   Bytes snapshot;
   if (const AudioStatus status = Flatten(audio, snapshot)) return HostAudioStatusToError(status);
 
