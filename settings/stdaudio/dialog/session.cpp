@@ -2,7 +2,6 @@
 
 #include "dialogs/resource_files.h"
 #include "settings/stdaudio/dialog/choices.h"
-#include "settings/stdaudio/flat_settings.h"
 #include "settings/stdaudio/property_table.h"
 
 namespace stdaudio {
@@ -12,12 +11,14 @@ constexpr FourCC kShownProperties[] = {'acf#', 'opn?', 'avr#', 'apr#', 'avb#',
                                        'apb#', 'avl#', 'apl#', 'clay', 'crlp',
                                        'chlp', 'osbd', 'cdst', 'qlty', 'reco'};
 
-// Settings that nobody has changed are left alone, and their conversion runs on.
-ComponentResult TakeBack(Audio& audio, const Bytes& snapshot) {
-  Bytes now;
-  if (Flatten(audio, now) == kSuccess && now == snapshot) return kSuccess;
-  return Change::Apply(audio,
-                       [&](Change& change) { return Restore(change, snapshot, Origin::kFlat); });
+// The flat form would not do: a restore fits the output anew, and counts as the client's choice.
+ComponentResult TakeBack(Audio& audio, const Settings& before, KWArray codecSettings) {
+  return Change::Apply(audio, [&](Change& change) {
+    change.settings = before;
+    const AudioStatus status = change.Renew();
+    return status || !codecSettings ? status
+                                    : change.CurrentChain().Output().Write('acps', codecSettings);
+  });
 }
 
 }  // namespace
@@ -26,8 +27,10 @@ ComponentResult Session::Run(Audio& audio, const Show& show) {
   if (audio.dialogRuns) return kPropertyNotReady;
   const OpenResourceFiles files(audio.self);
   if (!files.Ok()) return files.Failure();
-  Bytes snapshot;
-  if (const AudioStatus status = Flatten(audio, snapshot)) return HostAudioStatusToError(status);
+  const Settings before = audio.settings;
+  OwnedKW<KWArray> codecSettings;
+  if (const AudioStatus status = ReadCodecSettings(*audio.chain, codecSettings))
+    return HostAudioStatusToError(status);
 
   ComponentResult result = kCancelled;
   try {
@@ -40,7 +43,7 @@ ComponentResult Session::Run(Audio& audio, const Show& show) {
     result = kOutOfMemory;
   }
   if (result == kSuccess) return kSuccess;
-  const ComponentResult failure = TakeBack(audio, snapshot);
+  const ComponentResult failure = TakeBack(audio, before, codecSettings.get());
   return failure ? failure : result;
 }
 

@@ -120,6 +120,26 @@ TEST_F(AudioSession, TakesAllBackAfterCancelAndRemembersItsSwitches) {
   }
 }
 
+TEST_F(AudioSession, CancelTakesBackWhatOpeningHasFitted) {
+  const AudioClient wide, following;
+  wide.Convert(Pcm(16, kSignedLittle, 2), Pcm(16, kSignedLittle, 6));
+  following.Set('isbd', Pcm(16, kSignedLittle, 6));
+  const auto cancel = [](Session& session) {
+    EXPECT_EQ(TakeFormat(session.audio, 'ima4'), kSuccess);
+    return kCancelled;
+  };
+  for (const AudioClient* const client : {&wide, &following}) {
+    const auto before = client->State();
+    EXPECT_EQ(Session::Run(RecordOfClient(*client), [](Session&) { return kCancelled; }),
+              kCancelled);
+    EXPECT_EQ(client->State(), before);
+    EXPECT_EQ(Session::Run(RecordOfClient(*client), cancel), kCancelled);
+    EXPECT_EQ(client->State(), before);
+  }
+  following.Set('isbd', Pcm(24, kSignedLittle, 1));
+  EXPECT_EQ(following.Output(), Pcm(24, kSignedLittle, 1));
+}
+
 TEST_F(AudioSession, LeavesNothingBehindWithoutMemory) {
   const Previewing with(TestTone(100));
   with.client.Set('crl#', AudioClient::Ids{ChannelLayoutRecord::kStereo});
