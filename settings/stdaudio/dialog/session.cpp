@@ -48,7 +48,10 @@ ComponentResult Session::Run(Audio& audio, const Show& show) {
 }
 
 Session::Session(Audio& audio)
-    : audio(audio), preferences(ReadDialogPreferences()), preview(audio) {
+    : audio(audio),
+      firstFormat(audio.settings.output.format.format),
+      preferences(ReadDialogPreferences()),
+      preview(audio) {
   audio.dialogRuns = true;
   preview.SetBypass(preferences.bypasses);
 }

@@ -17,6 +17,7 @@ class Session {
   static ComponentResult Run(Audio& audio, const Show& show);
 
   Audio& audio;
+  const FourCC firstFormat;  // of the output
   DialogTexts texts;
   DialogPreferences preferences;
   Preview preview;

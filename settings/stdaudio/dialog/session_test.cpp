@@ -147,7 +147,7 @@ TEST_F(AudioSession, LeavesNothingBehindWithoutMemory) {
   FailEachAllocation([&] {
     const ComponentResult result = Session::Run(audio, [](Session& session) {
       View view;
-      const AudioStatus status = MakeView(session.audio, {}, session.texts, view);
+      const AudioStatus status = MakeView(session.audio, 0, {}, session.texts, view);
       return status ? status : session.preview.Play();
     });
     EXPECT_FALSE(audio.dialogRuns);

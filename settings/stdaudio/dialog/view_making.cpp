@@ -13,13 +13,14 @@ using enum StreamFormatRecord::FormatFlag;
 
 Text FormatName(FourCC format) { return TextOfString(NameOfFormat(format).get()); }
 
-ChoiceList FormatList(const Settings& settings) {
+ChoiceList FormatList(const Settings& settings, FourCC firstFormat) {
   constexpr FourCC kLegacyFormats[] = {'QDM2', 'KOV3', 'KOV6', 'alaw', 'ulaw'};
   const bool showsLegacy = ReadLegacyPreference();
   ChoiceList list;
   for (const FourCC format : settings.formats.available) {
     const bool isChosen = format == settings.output.format.format;
-    if (Holds(kLegacyFormats, format) && !showsLegacy && !isChosen) continue;
+    const bool isWanted = showsLegacy || isChosen || format == firstFormat;
+    if (Holds(kLegacyFormats, format) && !isWanted) continue;
     if (list.Count() == 1 && list.entries[0].value == 'lpcm') list.AddSeparator();
     list.Add({FormatName(format), f64(format)}, isChosen);
   }
@@ -42,6 +43,22 @@ AudioStatus ChooseOutputLayout(Audio& audio, ChoiceList& list) {
   return kSuccess;
 }
 
+// As discrete ones, where the input has no layout and the list none for so many channels.
+AudioStatus ListInputsChannels(const Settings& settings, ChoiceList& list) {
+  const Side& input = settings.input;
+  const u32 channels = input.format.channelsPerFrame, tag = kAnyDiscrete | channels;
+  if (!input.isChosen || !input.layout.empty() ||
+      std::ranges::count(settings.layouts.available, channels, ChannelsOfTag))
+    return kSuccess;
+  CodecLayouts codec;
+  AudioStatus status = AskForLayouts(settings.output.format.format, codec);
+  if (status || !codec.Takes(channels)) return status;
+  KWString name = nullptr;
+  status = AskForValue('lonm', LayoutOfTag(tag), name);
+  if (!status) list.Add({TextOfString(OwnedKW<KWString>(name).get()), f64(tag)}, false);
+  return status;
+}
+
 AudioStatus ListLayoutChoices(Audio& audio, ChoiceList& list) {
   KWArray names = nullptr;
   if (const AudioStatus status = GetAvailableLayoutNames(audio, names)) return status;
@@ -51,10 +68,13 @@ AudioStatus ListLayoutChoices(Audio& audio, ChoiceList& list) {
   i32 index = 0;
   for (const u32 tag : layouts.available) {
     const KWObject name = KWArrayValueAt(names, index++);
-    if (tag == kAnyDiscrete) continue;
     const bool isSpecial = tag == kCustomTag || IsDiscreteTag(tag);
-    if (std::exchange(followsSpecial, isSpecial) && !isSpecial) list.AddSeparator();
-    list.Add({TextOfString(name), f64(tag), Holds(layouts.applicable, tag)}, false);
+    if (followsSpecial && !isSpecial) list.AddSeparator();
+    if (tag != kAnyDiscrete)
+      list.Add({TextOfString(name), f64(tag), Holds(layouts.applicable, tag)}, false);
+    else if (const AudioStatus status = ListInputsChannels(audio.settings, list))
+      return status;
+    followsSpecial = isSpecial && list.Count() > 0;
   }
   return ChooseOutputLayout(audio, list);
 }
@@ -123,9 +143,9 @@ AudioStatus FillPanel(Audio& audio, const ParameterFilter& filter, const DialogT
 
 }  // namespace
 
-AudioStatus MakeView(Audio& audio, const ParameterFilter& filter, const DialogTexts& texts,
-                     View& view) {
-  view = {FormatList(audio.settings), {}, RateList(audio.settings, texts), {}};
+AudioStatus MakeView(Audio& audio, FourCC firstFormat, const ParameterFilter& filter,
+                     const DialogTexts& texts, View& view) {
+  view = {FormatList(audio.settings, firstFormat), {}, RateList(audio.settings, texts), {}};
   const AudioStatus status = ListLayoutChoices(audio, view.layouts);
   return status ? status : FillPanel(audio, filter, texts, view.panel);
 }

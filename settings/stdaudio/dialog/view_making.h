@@ -8,8 +8,8 @@ namespace stdaudio {
 // The quality of the settings themselves is shown like a parameter of a codec.
 inline ParameterName RenderQuality() { return {u"RenderQualitySettings", u"RenderQuality"}; }
 
-// Only reads the settings.
-AudioStatus MakeView(Audio& audio, const ParameterFilter& filter, const DialogTexts& texts,
-                     View& view);
+// Only reads the settings. The format with which the dialog began stays among those to choose from.
+AudioStatus MakeView(Audio& audio, FourCC firstFormat, const ParameterFilter& filter,
+                     const DialogTexts& texts, View& view);
 
 }  // namespace stdaudio

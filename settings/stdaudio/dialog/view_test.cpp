@@ -35,7 +35,7 @@ std::string Labels(const Panel& panel) {
 
 View ViewOf(Session& session, ParameterFilter filter = {}) {
   View view;
-  EXPECT_EQ(MakeView(session.audio, filter, session.texts, view), kSuccess);
+  EXPECT_EQ(MakeView(session.audio, session.firstFormat, filter, session.texts, view), kSuccess);
   return view;
 }
 
@@ -53,12 +53,25 @@ TEST_F(AudioView, ListsFormatsLayoutsAndRatesAndChangesNothing) {
     EXPECT_EQ(TakeFormat(session.audio, 'lpcm'), kSuccess);
     EXPECT_EQ(TakeRate(session.audio, 0), kSuccess);
     const View view = ViewOf(session);
-    EXPECT_EQ(Listed(view.formats), "[Linear PCM]|-|AAC|IMA 4:1|Lossless");
+    EXPECT_EQ(Listed(view.formats), "[Linear PCM]|-|A-Law 2:1|AAC|IMA 4:1|Lossless");
     EXPECT_EQ(Listed(view.rates), "[Recommended]|-|11.025|12.000|16.000");
     ASSERT_EQ(view.layouts.Count(), 5) << Listed(view.layouts);
     EXPECT_TRUE(view.layouts.entries[1].isSeparator);
     EXPECT_EQ(view.layouts.chosen, 3);
     EXPECT_FALSE(view.layouts.entries[4].isEnabled);  // more channels than the input has
+  });
+}
+
+TEST_F(AudioView, OffersDiscreteChannelsWhereNoLayoutHasAsMany) {
+  const AudioClient client;
+  client.Set('isbd', Pcm(16, kSignedLittle, 12));
+  InSession(client, [&](Session& session) {
+    const Entry discrete = ViewOf(session).layouts.entries.at(0);
+    EXPECT_EQ(ViewOf(session).layouts.chosen, 0);
+    EXPECT_EQ(TakeLayout(session.audio, ChannelLayoutRecord::kStereo), kSuccess);
+    EXPECT_EQ(ViewOf(session).layouts.entries.at(0), discrete);
+    EXPECT_EQ(TakeLayout(session.audio, static_cast<u32>(discrete.value)), kSuccess);
+    EXPECT_EQ(client.Output(), Pcm(16, kSignedLittle, 12));
   });
 }
 

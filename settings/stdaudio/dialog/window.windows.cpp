@@ -154,7 +154,8 @@ class SettingsWindow {
     const ScopeExit done([this] { isShowing_ = false; });
     ShowPlayState();
     View view;
-    const AudioStatus status = MakeView(audio_, session_.preferences.filter, session_.texts, view);
+    const AudioStatus status =
+        MakeView(audio_, session_.firstFormat, session_.preferences.filter, session_.texts, view);
     if (status == kSuccess) controls_->Show(view, isTyping_);
     return status;
   }
