@@ -45,6 +45,7 @@ class Controls {
   Box BoxOf(int item) const;
   Extent Measure(const Text& text) const;
 
+  int ListOf(const ParameterName& parameter, int itemBefore) const;
   void ShowPanel(const Panel& panel);
   int ShowPiece(const Piece& piece, const Panel& panel);
   int TakeFrom(Pool& pool);

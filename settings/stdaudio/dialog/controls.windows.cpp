@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 
 #include "runtime/library_entry.h"
 #include "settings/stdaudio/dialog/items.h"
@@ -118,10 +119,25 @@ void Controls::Show(const View& view, bool keepsRateText) {
     SetText(ITEM_RATE, view.rates.entries[view.rates.chosen].text);
   }
   const HWND focus = GetFocus();
+  const int item = GetDlgCtrlID(focus);
+  const Row* const row = RowOf(item);
+  const ParameterName parameter = row ? row->parameter : ParameterName();
   ShowPanel(view.panel);
   EnableWindow(Handle(ITEM_ADVANCED), view.panel.hasAdvancedParameters);
-  if (IsChild(window_, focus) && !(IsWindowVisible(focus) && IsWindowEnabled(focus)))
-    SendMessageW(window_, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(Handle(ITEM_FORMAT)), TRUE);
+  HWND next = parameter.key.empty() ? focus : Handle(ListOf(parameter, item));
+  if (!IsWindowVisible(next) || !IsWindowEnabled(next)) next = Handle(ITEM_FORMAT);
+  if (IsChild(window_, focus) && next != focus)
+    SendMessageW(window_, WM_NEXTDLGCTL, reinterpret_cast<WPARAM>(next), TRUE);
+}
+
+// The list that shows a parameter now. One that is gone has a neighbour of its list before.
+int Controls::ListOf(const ParameterName& parameter, int itemBefore) const {
+  int neighbour = itemBefore;
+  for (const int item : std::span(lists_.items).first(lists_.used)) {
+    if (rows_.at(item).parameter == parameter) return item;
+    if (item <= itemBefore) neighbour = item;
+  }
+  return neighbour;
 }
 
 void Controls::ShowPanel(const Panel& panel) {

@@ -83,6 +83,17 @@ TEST_F(AudioWindow, ShowsACodecsParametersAndTakesAllBackOnCancel) {
   EXPECT_EQ(client.Flat(), before);
 }
 
+TEST_F(AudioWindow, TheFocusStaysWithAParameterThatMoves) {
+  const Client client;
+  Do("Down Tab Tab Tab Tab Tab Tab Down");  // to the way in which the rate is controlled
+  ExpectItems({{1024, R"(popup "Automatic")"}, {1026, "hidden"}});
+  Do("Up");
+  ExpectItems({{1002, R"(popup "AAC")"}, {1024, R"(popup "128")"}});
+  Do("Tab Up 1");
+  EXPECT_EQ(client.Ask(), kSuccess);
+  EXPECT_EQ(client.Output().format, FourCC{'aac '});
+}
+
 TEST_F(AudioWindow, TakesATypedRateOnceAndStaysOpenForOneThatItRefuses) {
   const Client client;
   client.Set('osbd', At(11127.27));
