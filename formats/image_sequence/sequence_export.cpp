@@ -65,10 +65,12 @@ class TargetFolder {
   FourCC type_ = 0;
 };
 
-void DeleteFile(exporting::DataRef file) {
+// kFileInUse when it is the movie itself; one that is not there is as good as deleted.
+Status DeleteFile(exporting::DataRef file) {
   OwnedInstance handler;
-  if (exporting::OpenDataHandler(file, kDataRead | kDataWrite, handler) == kSuccess)
-    CallDataHandlerDeleteFile(handler.Get());
+  if (exporting::OpenDataHandler(file, kDataRead | kDataWrite, handler) != kSuccess)
+    return kSuccess;
+  return CallDataHandlerDeleteFile(handler.Get()) == kFileInUse ? kFileInUse : kSuccess;
 }
 
 Status WriteImage(Instance images, const SourceReader& frame, exporting::DataRef file) {
@@ -112,7 +114,8 @@ Status Export(const Settings& settings, const DataSource& video, exporting::Data
   SourceReader frame(video);
   for (i64 number = 1, time = 0;; ++number) {
     if (const Status status = frame.Fetch(time)) return status == kEndOfData ? kSuccess : status;
-    if (replacesTarget && number == 1) DeleteFile(target);
+    if (replacesTarget && number == 1)
+      if (const Status status = DeleteFile(target)) return status;
     OwnedHandle file;
     FourCC type = 0;
     if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;

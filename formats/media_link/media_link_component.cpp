@@ -51,8 +51,8 @@ ComponentResult ExportToFile(LinkExporter* exporter, const FileSpec* file, Movie
   if (!exporter->hasSettings) exporter->settings = link;
   exporter->hasSettings = true;
 
-  const Status status = SetFileType(file);
-  return status ? status : WriteText(file, LinkText(link));
+  const Status status = WriteText(file, LinkText(link));
+  return status ? status : SetFileType(file);
 }
 
 Status FindFile(Handle dataRef, FourCC refType, FileSpec& file) {

@@ -57,6 +57,8 @@ ComponentResult GetDataRef(DataHandler* handler, Handle* dataRef) {
 
 ComponentResult SetWriteMode(DataHandler* handler, u32 mode) {
   if (handler->reference.type == 0 || mode != kWriteToTemporaryFile) return kBadParameter;
+  // What is written beside the file is meant to take its place.
+  if (const Status status = CheckReplaceable(handler->reference)) return status;
   Name(*handler, TemporaryBeside(handler->reference));
   return kSuccess;
 }
@@ -97,6 +99,9 @@ ComponentResult GetMimeType(DataHandler* handler, u8* text) {
 template <PlaceAccess Access>
 ComponentResult OpenFor(DataHandler* handler) {
   if (handler->reference.type == 0) return kBadParameter;
+  // To store a movie in the file that it reads, open the file for writing first.
+  if constexpr (Access == PlaceAccess::kWrite)
+    if (const Status status = CheckReplaceable(handler->reference)) return status;
   SharedPlace place = PlaceOf(handler->reference, Access);
   if (const Status status = place->Open(Access)) return status;
   (Access == PlaceAccess::kWrite ? handler->writing : handler->reading) = std::move(place);

@@ -95,7 +95,12 @@ DataReference TemporaryBeside(const DataReference& reference) {
   return {reference.type, folder / name};
 }
 
+Status CheckReplaceable(const DataReference& reference) {
+  return HoldsSamples(*PlaceOf(reference, PlaceAccess::kRead)) ? kFileInUse : kSuccess;
+}
+
 Status CreateStorage(const DataReference& reference, const FileTypeInfo& type) {
+  if (const Status status = CheckReplaceable(reference)) return status;
   if (!reference.IsFile()) return EmptyHandle(reference.handle);
   if (const Status status = MakeEmptyFile(reference.path)) return status;
   TypeOfFile(reference.path) = type;
@@ -103,6 +108,7 @@ Status CreateStorage(const DataReference& reference, const FileTypeInfo& type) {
 }
 
 Status DeleteStorage(const DataReference& reference) {
+  if (const Status status = CheckReplaceable(reference)) return status;
   if (!reference.IsFile()) return EmptyHandle(reference.handle);
   std::error_code error;
   // Folders and devices are not a client's to delete.

@@ -26,6 +26,8 @@ SharedPlace PlaceOf(const DataReference& reference, PlaceAccess access);
 // or, for a handle, in the folder for temporary files.
 DataReference TemporaryBeside(const DataReference& reference);
 
+// kFileInUse for what a movie reads: whatever replaces or deletes storage for a client asks this.
+Status CheckReplaceable(const DataReference& reference);
 // Afterwards the file or handle exists and is empty.
 Status CreateStorage(const DataReference& reference, const FileTypeInfo& type);
 // A handle is emptied, since it stays the client's.

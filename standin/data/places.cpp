@@ -2,18 +2,23 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace {
 
 // Never destroyed: movies may be disposed of while the process ends.
 auto& numberedPlaces = *new std::map<u64, std::weak_ptr<DataPlace>>;
+auto& placesOfSamples = *new std::set<const DataPlace*>;
 u64 lastNumber = 0;
 
 bool Fits(u64 offset, u64 count, u64 size) { return offset <= size && count <= size - offset; }
 
 }  // namespace
 
-DataPlace::~DataPlace() { numberedPlaces.erase(number_); }
+DataPlace::~DataPlace() {
+  numberedPlaces.erase(number_);
+  placesOfSamples.erase(this);
+}
 
 bool DataPlace::Holds(u64 offset, u64 count) {
   u64 size;
@@ -31,6 +36,13 @@ u64 NumberOfPlace(const SharedPlace& place) {
 SharedPlace PlaceOfNumber(u64 number) {
   const auto found = numberedPlaces.find(number);
   return found == numberedPlaces.end() ? nullptr : found->second.lock();
+}
+
+void NoteSamplesIn(const DataPlace& place) { placesOfSamples.insert(&place); }
+
+bool HoldsSamples(const DataPlace& place) {
+  return std::ranges::any_of(placesOfSamples,
+                             [&](const DataPlace* other) { return other->IsSame(place); });
 }
 
 Status PlaceInMemory::Size(u64& size) {

@@ -45,6 +45,11 @@ using SharedPlace = std::shared_ptr<DataPlace>;
 u64 NumberOfPlace(const SharedPlace& place);
 SharedPlace PlaceOfNumber(u64 number);  // null when it is gone
 
+// Movies say where their samples lie, so that no client empties or deletes what one still reads.
+void NoteSamplesIn(const DataPlace& place);  // for as long as the place lives
+// Also through another place that stands for the same bytes.
+bool HoldsSamples(const DataPlace& place);
+
 // A place whose bytes lie in one stretch of memory.
 class PlaceInMemory : public DataPlace {
  public:

@@ -32,6 +32,7 @@ Status Store(const std::filesystem::path& path, const ResourceSet& resources) {
 
 Status OpenStoredResources(const std::filesystem::path& path, PlaceAccess access, ResFile& file) {
   const SharedPlace place = NewFilePlace(path, access);
+  if (access == PlaceAccess::kWrite && HoldsSamples(*place)) return kFileInUse;
   std::vector<u8> bytes;
   if (const Status status = place->Open(access)) return status;
   if (const Status status = ReadAll(*place, bytes)) return status;

@@ -33,6 +33,7 @@ u32 ShareDescription(FourCC mediaType, SampleDescription added,
       return index;
     }
   }
+  NoteSamplesIn(*added.place);
   list.push_back(std::move(added));
   return static_cast<u32>(list.size()) - 1;
 }

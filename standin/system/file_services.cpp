@@ -6,6 +6,7 @@
 
 #include "host/files.h"
 #include "os/files.h"
+#include "standin/data/data_reference.h"
 #include "standin/routine_table.h"
 #include "standin/system/disk.h"
 #include "standin/system/open_files.h"
@@ -16,7 +17,10 @@ namespace {
 Status Open(const FileSpec* spec, i8 access, i16* fileRef) {
   constexpr i8 read = 1, write = 3;
   if (access != read && access != write) return kBadParameter;  // "wb" would empty the file
-  return OpenClientFile(PathOf(spec->path), access == read ? "rb" : "wb", *fileRef);
+  const std::filesystem::path path = PathOf(spec->path);
+  if (access == write)
+    if (const Status status = CheckReplaceable({'alis', path})) return status;
+  return OpenClientFile(path, access == read ? "rb" : "wb", *fileRef);
 }
 
 }  // namespace

@@ -80,16 +80,6 @@ void FlatFile::MakeHeader(const MovieRecord& movie, std::span<const StoredRuns> 
   } while (header_.size() != assumed);
 }
 
-bool FlatFile::ReadsFrom(const DataPlace& place) const {
-  std::vector<const DataPlace*> others;
-  for (const Stretch& stretch : stretches_) {
-    if (std::ranges::find(others, stretch.place) != others.end()) continue;
-    if (stretch.place->IsSame(place)) return true;
-    others.push_back(stretch.place);
-  }
-  return false;
-}
-
 Status FlatFile::WriteTo(DataPlace& file, const std::function<Status(Fixed)>& report) const {
   if (const Status status = file.Write(0, header_)) return status;
   std::vector<u8> buffer(std::min<u64>(kBufferSize, sampleBytes_));

@@ -13,8 +13,6 @@ class FlatFile {
   // kReadFailed when bytes of samples are missing.
   Status Plan(const MovieRecord& movie, PacketSizer sizer);
 
-  bool ReadsFrom(const DataPlace& place) const;
-
   // Into an empty place. `report` learns the fraction done; a status from it stops the work.
   Status WriteTo(DataPlace& file, const std::function<Status(Fixed done)>& report) const;
 

@@ -84,8 +84,6 @@ Status Flatten(MovieRecord& movie, Handle dataRef, FourCC type, FourCC creator,
   FlatFile flat;
   if (const Status status = ReadDataReference(dataRef, type, reference)) return status;
   if (const Status status = flat.Plan(movie, FindPacketSize)) return status;
-  if (flat.ReadsFrom(*PlaceOf(reference, PlaceAccess::kRead))) return kFileInUse;
-
   if (const Status status = CreateStorage(reference, {'MooV', creator})) return status;
   ScopeExit takeBack([&] {
     flattened.reset();

@@ -5,6 +5,7 @@
 #include "host/images.h"
 #include "host/media_handler_calls.h"
 #include "host/movie_file_header.h"
+#include "host/owned_instance.h"
 #include "host/sound.h"
 #include "standin/host_testing.h"
 #include "standin/movies/file_walk_testing.h"
@@ -104,6 +105,8 @@ class MovieFiles : public HostTest {
   static Status StoreOneSample(Handle dataRef, FourCC type, i64 offset) {
     const OwnedMovie movie = NewTestMovie();
     const OwnedHandle description = NewHandle(TestImageDescription('rpza', 4, 4, 16));
+    const Instance handler = OpenToWrite(dataRef, type);
+    CallDataHandlerCreateFile(handler, 0, 0);
     HostMovieSetDefaultDataRef(movie.get(), dataRef, type);
     const Track track = HostMovieAddTrack(movie.get(), 4 << 16, 4 << 16, 0);
     const SampleReference sample{offset, 3, 600, 1, 0};
@@ -111,8 +114,6 @@ class MovieFiles : public HostTest {
                                  description.Get(), 1, &sample, nullptr);
     HostTrackInsertMedia(track, 0, 0, 600, kNormalRate);
 
-    const Instance handler = OpenToWrite(dataRef, type);
-    CallDataHandlerCreateFile(handler, 0, 0);
     ComponentResult result =
         CallDataHandlerWrite(handler, kMovieFileHeader.data(), 0, 48, nullptr, nullptr);
     if (result == 0) result = CallDataHandlerWrite64(handler, "abc", &offset, 3, nullptr, nullptr);
@@ -126,13 +127,6 @@ class MovieFiles : public HostTest {
     HostImportFinish(dataRef, type, nullptr, nullptr, nullptr, nullptr, kDataWrite, &handler);
     CallDataHandlerOpenForWrite(handler);
     return handler;
-  }
-
-  Status StoreInFile(Movie movie) const {
-    const Instance handler = OpenToWrite(AliasOf(file_).Get(), 'alis');
-    const Status status = HostMovieStoreViaHandler(movie, handler);
-    HostComponentCloseInstance(handler);
-    return status;
   }
 
   const TemporaryFolder folder_;
@@ -270,19 +264,21 @@ TEST_F(MovieFiles, AHandleServesAsAFile) {
 }
 
 TEST_F(MovieFiles, AMovieIsStoredOnlyWhereItsSamplesLieAndWillBeFound) {
-  const OwnedMovie movie = SaveMovie(PicturesAndSound().get(), file_);
+  SaveMovie(PicturesAndSound().get(), file_);
+  const OwnedInstance writer(OpenToWrite(AliasOf(file_).Get(), 'alis'));
+  const OwnedMovie movie = OpenMovieFile(file_);
   HostMovieDeleteSegment(movie.get(), 0, 600);
-  ASSERT_EQ(StoreInFile(movie.get()), kSuccess);
+  ASSERT_EQ(HostMovieStoreViaHandler(movie.get(), writer.Get()), kSuccess);
   EXPECT_EQ(file_walk::Walk(file_).duration, 600u);
 
   const std::vector<u8> before = BytesOfFile(file_);
   AddPictureTrack(movie.get());
-  EXPECT_EQ(StoreInFile(movie.get()), kSamplesElsewhere);
+  EXPECT_EQ(HostMovieStoreViaHandler(movie.get(), writer.Get()), kSamplesElsewhere);
   EXPECT_EQ(BytesOfFile(file_), before);
   ExpectSameMovie(movie.get(), SaveMovie(movie.get(), second_).get());
 
   WriteFile(file_, CountingBytes(1, 30));
-  EXPECT_EQ(StoreInFile(NewTestMovie().get()), kDamagedMovie);
+  EXPECT_EQ(HostMovieStoreViaHandler(NewTestMovie().get(), writer.Get()), kDamagedMovie);
 }
 
 TEST_F(MovieFiles, FlatteningThatFailsLeavesNoFileAndSparesItsSource) {

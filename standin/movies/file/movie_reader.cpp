@@ -130,7 +130,9 @@ void ReadDescriptions(const Children& entries, const std::vector<SharedPlace>& p
     whole.Add(atom.type, atom.data);
     auto entry = DescriptionOfEntry(media.type, whole.Bytes());
     Require(entry && entry->dataReference >= 1 && entry->dataReference <= places.size());
-    media.descriptions.push_back({std::move(entry->description), places[entry->dataReference - 1]});
+    const SharedPlace& place = places[entry->dataReference - 1];
+    if (place) NoteSamplesIn(*place);
+    media.descriptions.push_back({std::move(entry->description), place});
   }
 }
 
