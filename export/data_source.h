@@ -39,6 +39,10 @@ inline bool HasFlag(const ExportDataRequest& request, ExportDataRequest::Flag fl
   return request.recordSize > offsetof(ExportDataRequest, flags) && (request.flags & flag);
 }
 
+// Only a source may say kEndOfData. From a codec or a file it is a complaint, and must not pass for
+// the end of the track.
+constexpr Status AsFailure(Status status) { return status == kEndOfData ? kDamagedData : status; }
+
 inline std::span<const u8> DataOf(const ExportDataRequest& request) {
   return {static_cast<const u8*>(request.data), request.data ? request.dataSize : 0};
 }

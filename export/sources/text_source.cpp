@@ -47,7 +47,7 @@ class TextSource final : public MovieSource {
     }
     const i32 mediaTime = HostTrackMapTimeToMedia(static_cast<i32>(time), track_);
     if (const Status status = sample_.Read(HostTrackMedia(track_), mediaTime, request))
-      return status;
+      return AsFailure(status);
     if (request.sampleFlags == 0) ++seed_;
     request.descriptionSeed = seed_;
     request.sampleCount = 1;

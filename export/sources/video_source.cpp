@@ -19,7 +19,7 @@ Status VideoSource::Deliver(i64 time, ExportDataRequest& request) {
   request.descriptionSeed = -1;
   request.sampleFlags = 0;
   if (manner_ == kOlder || !HasFlag(request, ExportDataRequest::kNoDataWanted))
-    if (const Status status = DeliverFrame(time, request)) return status;
+    if (const Status status = DeliverFrame(time, request)) return AsFailure(status);
   request.sampleCount = 1;
   request.sampleDuration = DurationUntil(NextFrameTime(time), request);
   return kSuccess;

@@ -18,14 +18,11 @@ Status VideoWriter::AdvanceTo(i64 time) {
 }
 
 Status VideoWriter::TakeNextFrame() {
-  // A codec's kEndOfData is a complaint, and must not pass for the end of the track.
-  const auto asFailure = [](Status status) { return status == kEndOfData ? kDamagedData : status; };
-
   ExportDataRequest frame;
   const DataSource::Form form = RequestForm();
   const Status fetched = source_.Fetch(time_, frame, form);
   if (fetched == kEndOfData) {
-    if (const Status status = EndOfFrames()) return asFailure(status);
+    if (const Status status = EndOfFrames()) return AsFailure(status);
     if (const Status status = output_.EndStream()) return status;
   }
   if (fetched != kSuccess) return fetched;
@@ -34,11 +31,11 @@ Status VideoWriter::TakeNextFrame() {
     const bool described = HandleBytes(frame.description).size() >= sizeof(ImageFormatDesc);
     if (!described && (frame.description || form != DataSource::kTimesOnly))
       return kBadSampleDescription;
-    if (const Status status = BeginSource(frame)) return asFailure(status);
+    if (const Status status = BeginSource(frame)) return AsFailure(status);
     seed_ = frame.descriptionSeed;
   }
   const i32 duration = FrameDuration(video_, source_.timeScale, frame.sampleDuration);
-  if (const Status status = Take(frame, duration)) return asFailure(status);
+  if (const Status status = Take(frame, duration)) return AsFailure(status);
   time_ += duration;
   return kSuccess;
 }

@@ -71,7 +71,7 @@ Status VideoExport::AskSource() {
 Status VideoExport::Fetch() {
   const i64 time = formats::FrameTime(stream_.frames, reader_.Source().timeScale, frameRate_);
   if (const Status status = reader_.Fetch(time)) return status;
-  return reader_.DescriptionIsNew() ? BeginDescription() : kSuccess;
+  return reader_.DescriptionIsNew() ? exporting::AsFailure(BeginDescription()) : kSuccess;
 }
 
 Status VideoExport::BeginDescription() {
@@ -115,7 +115,8 @@ Status VideoExport::Describe(ImageDescHandle frames) {
 
 Status VideoExport::WriteFrame(FileWriter& file) {
   if (const Status status = stream_.frames == 0 ? firstFetch_ : Fetch()) return status;
-  return Copies() ? Transcode(file, reader_.Data(), reader_.Sample().sampleFlags) : Compress(file);
+  return exporting::AsFailure(
+      Copies() ? Transcode(file, reader_.Data(), reader_.Sample().sampleFlags) : Compress(file));
 }
 
 Status VideoExport::Compress(FileWriter& file) {

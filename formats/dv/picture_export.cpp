@@ -187,10 +187,10 @@ Status PictureExport::MoveTo(i64 streamTime) {
 
   if (const Status status = reader_.Fetch(time)) return status;
   if (reader_.DescriptionIsNew())
-    if (const Status status = ChooseRoad()) return status;
+    if (const Status status = ChooseRoad()) return exporting::AsFailure(status);
   // A part of a movie may end in the middle of a long picture.
   shownUntil_ = std::min(i64{reader_.Sample().actualTime} + reader_.Sample().sampleDuration, end_);
-  return road_->Make(reader_.Data(), picture_);
+  return exporting::AsFailure(road_->Make(reader_.Data(), picture_));
 }
 
 // Pictures of another shape are fitted into the frame only for those who asked for that.
