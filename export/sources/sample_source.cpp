@@ -67,11 +67,17 @@ class SampleSource final : public VideoSource {
                                            kNormalAccuracy, 0)))
       return watch.Failure();
 
+    // A decompressor may call any description equivalent, and leave the rest to its caller.
+    const ImageFormatDesc own = DescriptionOf(sample_.Description());
+    const auto fits = [&own](const ImageFormatDesc& format) {
+      return format.codecType == own.codecType && format.width == own.width &&
+             format.height == own.height;
+    };
     const OwnedHandle other = NewHandle({});
     for (i32 earlier = 1; earlier < index; ++earlier) {
       HostMediaGetSampleDescription(HostTrackMedia(track_), earlier, other.Get());
       Bool8 same = 0;
-      if (watch(HostMovieError()) &&
+      if (watch(HostMovieError()) && fits(DescriptionOf(other.Get())) &&
           watch(HostSequenceFrameCheck(sequence.Get(), other.Get(), &same)) && same)
         index = earlier;
     }

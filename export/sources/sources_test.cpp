@@ -170,6 +170,23 @@ TEST_F(SourcesTest, ATrackBringsItsMovieAlong) {
   }
 }
 
+// Its decompressor calls any description equivalent.
+TEST_F(SourcesTest, DescriptionsOfAnotherSizeAreNotAlike) {
+  const Track track =
+      AddTrackOf(movie_.get(), 'vide', 600, TestImageDescription('rpza', 4, 4, 16), {{{1}, 60}});
+  const Media media = HostTrackMedia(track);
+  HostMediaEditsOpen(media);
+  for (const i16 width : {8, 4})
+    HostMediaAddSampleData(media, "", 1, 60, 0,
+                           NewHandle(TestImageDescription('rpza', width, 4, 24)).Get(), 1, 0,
+                           nullptr);
+  HostTrackInsertMedia(track, 60, 60, 120, kNormalRate);
+  ASSERT_EQ(Open('vide', track), kSuccess);
+  EXPECT_EQ(Fetch(60).descriptionSeed, 2);
+  EXPECT_EQ(FormatAt(60).width, 8);
+  EXPECT_EQ(Fetch(120).descriptionSeed, 1);
+}
+
 TEST_F(SourcesTest, DrawsATrackThatIsTurnedOrMirrored) {
   constexpr i32 kOne = 0x10000;
   const Track track = AddPictureTrack(movie_.get());
