@@ -183,7 +183,8 @@ Status GiveCompressionSettings(const VideoSettings& video, Instance settings) {
 
 i32 FrameDuration(const VideoSettings& video, i32 timeScale, u32 sourceDuration) {
   const Fixed rate = video.temporal.frameRate;
-  i32 duration = rate != 0 ? HostFixedDivide(timeScale, rate) : Saturate<i32>(sourceDuration);
+  i32 duration =
+      rate > 0 ? std::max(HostFixedDivide(timeScale, rate), 1) : Saturate<i32>(sourceDuration);
   if (duration <= 0) duration = std::max(timeScale / 15, 1);
   return std::max(duration, video.shortestFrame);
 }

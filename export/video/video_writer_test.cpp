@@ -78,6 +78,12 @@ TEST_P(BothRoads, AFrameRateChoosesTheFrames) {
   EXPECT_EQ(source.askedTimes, (std::vector{0, 50, 100, 150}));
 }
 
+TEST_P(BothRoads, AFrameRateAboveTheTimeScaleKeepsEveryFrame) {
+  ScriptedSource source = ScriptedSource::Pictures({.count = 6, .duration = 1, .timeScale = 50});
+  source.Compress('jpeg').Answer('tprl', TprlRecord{0, 60 << 16, 0});
+  EXPECT_EQ(Durations(Written(source)), std::vector<u32>(6, 1));
+}
+
 TEST_P(BothRoads, ADroppedFrameLengthensTheOneBefore) {
   ScriptedCompressor::Register();
   ScriptedCompressor::script = [](const auto&) {
