@@ -1,8 +1,16 @@
 #pragma once
 
+#include <utility>
+
 #include "host/arithmetic.h"
 
 namespace exporting {
+
+// Whether what a source answers to 'dura' can be the duration of a movie. Others count as no
+// answer.
+inline bool IsDuration(const TimeRecord& answer) {
+  return answer.scale > 0 && answer.value >= 0 && std::in_range<i32>(answer.value / answer.scale);
+}
 
 // A time in another scale, rounded toward zero as the host does it.
 inline i64 Rescaled(i64 time, i32 from, i32 to) {

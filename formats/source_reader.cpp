@@ -13,7 +13,8 @@ exporting::Questions QuestionsTo(const DataSource& source) {
 
 std::optional<i64> DurationOf(const DataSource& source, i32 timeScale) {
   TimeRecord duration{};
-  if (source.Ask('dura', &duration) != kSuccess || duration.scale <= 0) return std::nullopt;
+  if (source.Ask('dura', &duration) != kSuccess || !exporting::IsDuration(duration))
+    return std::nullopt;
   return exporting::Rescaled(duration.value, duration.scale, timeScale);
 }
 

@@ -146,6 +146,21 @@ TEST_F(MovieExportTest, TellsItsProgressAndStopsWhenAsked) {
   }
 }
 
+// Without a usable duration nothing is cut off, and no progress can be told.
+TEST_F(MovieExportTest, AnImpossibleDurationCountsAsNone) {
+  ScriptedSource source = ScriptedSource::Sound(tone_);
+  source.AddTo(Exporter());
+  for (const auto& [value, scale] : {std::pair<i64, i32>(600, 0),
+                                     {600, -600},
+                                     {-600, 600},
+                                     {INT64_MAX, 600},
+                                     {i64{INT32_MAX} + 1, 600}}) {
+    source.Answer('dura', TimeRecord{value, scale, nullptr});
+    ASSERT_EQ(ExportSources(), kSuccess);
+    EXPECT_EQ(file_walk::Walk(file_).duration, 1200u) << value << " / " << scale;
+  }
+}
+
 TEST_F(MovieExportTest, SourcesAreFlattenedOnlyWithBothSwitches) {
   static std::vector<FourCC> events;
   Set('stgr', StorageEventHook{[](FourCC event, Movie movie, Instance, Handle, FourCC, void*) {

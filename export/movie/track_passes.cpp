@@ -40,9 +40,11 @@ std::optional<i64> LongestDuration(const TrackWriters& tracks, i32 timeScale) {
   i64 longest = 0;
   for (const OwnedTrackWriter& track : tracks) {
     TimeRecord duration{};
-    if (track->Source().Ask('dura', &duration) != kSuccess) return std::nullopt;
+    if (track->Source().Ask('dura', &duration) != kSuccess || !IsDuration(duration))
+      return std::nullopt;
     longest = std::max(longest, RescaledUp(duration.value, duration.scale, timeScale));
   }
+  if (!std::in_range<i32>(longest)) return std::nullopt;  // movies count no further
   return longest;
 }
 

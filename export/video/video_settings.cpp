@@ -156,7 +156,7 @@ Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter,
 
   AskGeometry(ask, video);
   AskCompression(ask, video);
-  if (TimeRecord duration{}; ask('dura', duration))
+  if (TimeRecord duration{}; ask('dura', duration) && IsDuration(duration))
     video.duration = Saturate<i32>(Rescaled(duration.value, duration.scale, source.timeScale));
   ask('trnc', video.mayCopy);
 
