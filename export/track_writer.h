@@ -29,8 +29,10 @@ class TrackWriter {
   virtual Status BeginPass(bool /*final*/) { return kSuccess; }
   // How much of the whole export will be done after this pass, up to 1.
   virtual f64 PassEnd() const { return 1; }
-  // Goes on to at least that time of the source; kEndOfData when the source has ended.
+  // Goes on towards that time of the source; kEndOfData when the source has ended. It is called
+  // until the time is reached: what takes long does a part, so that the client is asked in between.
   virtual Status AdvanceTo(i64 time) = 0;
+  virtual bool HasReached(i64 /*time*/) const { return true; }
   virtual Status EndPass() { return kSuccess; }
 
   // After the final pass. A source that had no data leaves no track.

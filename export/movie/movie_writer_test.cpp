@@ -2,6 +2,8 @@
 #include "export/export_testing.h"
 #include "export/movie/hint_exporter_testing.h"
 #include "host/atom_containers.h"
+#include "host/events.h"
+#include "settings/scripted_compressor_testing.h"
 #include "support/program_testing.h"
 #include "support/same_bytes_testing.h"
 
@@ -143,6 +145,25 @@ TEST_F(MovieExportTest, TellsItsProgressAndStopsWhenAsked) {
     const bool beforeFlattening = update == 2;
     EXPECT_EQ(FilesInFolder(), beforeFlattening);
     EXPECT_EQ(FileBytes() == old, beforeFlattening);
+  }
+}
+
+TEST_F(MovieExportTest, AsksItsClientBetweenSlowFrames) {
+  ScriptedCompressor::Register();
+  ScriptedCompressor::script = [](const auto&) {
+    HostDelayTicks(kTicksPerSecond * 2, nullptr);
+    return ScriptedCompressor::Frame();
+  };
+  for (const Bool8 throughSequence : {0, 1}) {
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    Set('vseq', throughSequence);
+    ScriptedSource source = ScriptedSource::Pictures({.count = 12});
+    source.Compress('test').TellDuration().AddTo(Exporter());
+    ProgressLog progress{.reports = {}, .refusedUpdate = 3};
+    CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &progress);
+    ScriptedCompressor::asked.clear();
+    EXPECT_EQ(ExportSources(), kCancelled);
+    EXPECT_EQ(ScriptedCompressor::asked.size(), 3u);
   }
 }
 

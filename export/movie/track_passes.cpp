@@ -19,14 +19,16 @@ Status TakeTurns(const Pass& pass, i32 timeScale, i64 duration, ExportProgress& 
     const f64 done = time < duration ? static_cast<f64>(time) / static_cast<f64>(duration) : 1;
     const f64 share = pass.start + (pass.end - pass.start) * done;
     for (TrackWriter*& track : running) {
-      const Status status =
-          track->AdvanceTo(Rescaled(time + step, timeScale, track->Source().timeScale));
-      if (status == kEndOfData)
-        track = nullptr;
-      else if (status != kSuccess)
-        return status;
-      if (progress.IsDue())
-        if (const Status answer = progress.Written(share)) return answer;
+      const i64 target = Rescaled(time + step, timeScale, track->Source().timeScale);
+      do {
+        const Status status = track->AdvanceTo(target);
+        if (status == kEndOfData)
+          track = nullptr;
+        else if (status != kSuccess)
+          return status;
+        if (progress.IsDue())
+          if (const Status answer = progress.Written(share)) return answer;
+      } while (track && !track->HasReached(target));
     }
     std::erase(running, nullptr);
     if (const Status answer = progress.Written(share)) return answer;

@@ -12,9 +12,7 @@ i32 VideoWriter::KilobitsPerSecond() const {
 
 Status VideoWriter::AdvanceTo(i64 time) {
   stepEnd_ = time;
-  while (time_ < time)
-    if (const Status status = TakeNextFrame()) return status;
-  return kSuccess;
+  return HasReached(time) ? kSuccess : TakeNextFrame();
 }
 
 Status VideoWriter::TakeNextFrame() {

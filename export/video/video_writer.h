@@ -12,7 +12,8 @@ namespace exporting {
 class VideoWriter : public TrackWriter {
  public:
   i32 KilobitsPerSecond() const override;
-  Status AdvanceTo(i64 time) final;
+  Status AdvanceTo(i64 time) final;  // by one frame
+  bool HasReached(i64 time) const final { return time_ >= time; }
   Status Finish() final { return output_.Finish(); }
 
  protected:
