@@ -51,6 +51,9 @@ void AskGeometry(Questions& ask, VideoSettings& video) {
   ask('srap', video.sourceApertureMode);
   ask('swid', video.source.width);
   ask('shgt', video.source.height);
+  // Frames of no chosen size are shown as large as in the source.
+  if (video.track.width == 0 && video.frame.width == 0) video.track.width = video.source.width;
+  if (video.track.height == 0 && video.frame.height == 0) video.track.height = video.source.height;
   if (!video.apertureScaling) video.apertureScaling = DefaultScalingFor(video.sourceApertureMode);
 }
 

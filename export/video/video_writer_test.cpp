@@ -78,6 +78,14 @@ TEST_P(BothRoads, AFrameRateChoosesTheFrames) {
   EXPECT_EQ(source.askedTimes, (std::vector{0, 50, 100, 150}));
 }
 
+TEST_P(BothRoads, ATrackOfNoChosenSizeIsShownLikeItsSource) {
+  ScriptedSource source = ScriptedSource::Pictures({.width = 64, .height = 16, .count = 1});
+  source.Compress('jpeg').Answer('swid', 64 << 16).Answer('shgt', 32 << 16);
+  const std::vector<u8> header = Written(source).atoms.at("tkhd");
+  EXPECT_EQ(LoadBig<u32>(&header[76]) >> 16, 64u);
+  EXPECT_EQ(LoadBig<u32>(&header[80]) >> 16, 32u);
+}
+
 TEST_P(BothRoads, AFrameRateAboveTheTimeScaleKeepsEveryFrame) {
   ScriptedSource source = ScriptedSource::Pictures({.count = 6, .duration = 1, .timeScale = 50});
   source.Compress('jpeg').Answer('tprl', TprlRecord{0, 60 << 16, 0});
