@@ -7,12 +7,12 @@
 
 namespace exporting {
 
-Status BufferFilter::Begin(const VideoSettings& video) {
-  if (const Status status = filter_.Begin(video.filter.Get(), 32, video.FrameRect())) return status;
+Status BufferFilter::Begin(const VideoSettings& video, const Rect& bounds) {
+  if (const Status status = filter_.Begin(video.filter.Get(), 32, bounds)) return status;
   sourceDescription_.Reset(HostHandleNewZeroedChecked(sizeof(ImageFormatDesc)));
   if (!sourceDescription_) return kOutOfMemory;
   OwnedKW<KWDictionary> attributes;
-  if (const Status status = NewBufferAttributes(video, attributes)) return status;
+  if (const Status status = NewBufferAttributes(bounds, attributes)) return status;
   return HostPixelBufferPoolNew(nullptr, nullptr, attributes.get(), pool_.Out());
 }
 

@@ -12,7 +12,7 @@ using OwnedPixelBuffer = Owned<PixelBuffer, HostPixelBufferRelease>;
 // session may keep several.
 class BufferFilter {
  public:
-  Status Begin(const VideoSettings& video);
+  Status Begin(const VideoSettings& video, const Rect& bounds);
   Status Render(PixelBuffer source, i32 time, i32 duration, OwnedPixelBuffer& result);
 
  private:

@@ -8,6 +8,7 @@
 #include "host/images.h"
 #include "host/owned_instance.h"
 #include "host/settings_calls.h"
+#include "support/numbers.h"
 
 namespace exporting {
 namespace {
@@ -29,6 +30,13 @@ Status GiveSessionSettings(const VideoSettings& video, Instance settings) {
 
 Status Store(KWDictionary dictionary, CString name, KWObject value) {
   return StoreInDictionary(dictionary, name, value) ? kSuccess : kObjectNotMade;
+}
+
+// 0 when it is not known.
+i32 PixelsOf(ImageDescHandle description, FourCC id) {
+  i32 value = 0;
+  HostImageDescGetProperty(description, 'idsc', id, sizeof value, &value, nullptr);
+  return value;
 }
 
 }  // namespace
@@ -73,10 +81,7 @@ Status NewDecompressionOptions(const VideoSettings& video, const ImageFormatDesc
 Fixed ApertureScale(const VideoSettings& video, ImageDescHandle description) {
   const auto pixels = [&](FourCC clean, FourCC production, FourCC encoded) {
     const FourCC mode = video.sourceApertureMode;
-    const FourCC id = mode == 'clea' ? clean : mode == 'prod' ? production : encoded;
-    i32 value = 0;
-    HostImageDescGetProperty(description, 'idsc', id, sizeof value, &value, nullptr);
-    return value;
+    return PixelsOf(description, mode == 'clea' ? clean : mode == 'prod' ? production : encoded);
   };
   const i32 width = pixels('disw', 'pdsw', 'encw'), height = pixels('dish', 'pdsh', 'ench');
   const FixedSize shown = video.source;
@@ -86,10 +91,17 @@ Fixed ApertureScale(const VideoSettings& video, ImageDescHandle description) {
                            HostFixedDivide(height, width));
 }
 
-Status NewBufferAttributes(const VideoSettings& video, OwnedKW<KWDictionary>& attributes) {
+Rect FilterRect(const VideoSettings& video, ImageDescHandle description) {
+  if (!video.KeepsSourceShape()) return video.FrameRect();
+  const FourCC mode = video.sourceApertureMode;
+  const bool squarePixels = mode == 'clea' || mode == 'prod';
+  return {0, 0, Saturate<i16>(PixelsOf(description, squarePixels ? 'pdsh' : 'ench')),
+          Saturate<i16>(PixelsOf(description, squarePixels ? 'pdsw' : 'encw'))};
+}
+
+Status NewBufferAttributes(const Rect& bounds, OwnedKW<KWDictionary>& attributes) {
   attributes = NewKWDictionary();
   if (!attributes) return kObjectNotMade;
-  const Rect bounds = video.FrameRect();
   const std::pair<CString, i32> entries[] = {
       {"PixelFormatType", 32}, {"Width", bounds.right}, {"Height", bounds.bottom}};
   for (const auto& [name, number] : entries)

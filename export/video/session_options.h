@@ -22,9 +22,13 @@ Status NewDecompressionOptions(const VideoSettings& video, const ImageFormatDesc
 // 0 when one of them is not known.
 Fixed ApertureScale(const VideoSettings& video, ImageDescHandle description);
 
-// Attributes of pixel buffers, which the caller may change: of 32 bits in the size of the output,
-// or as a session wants its source frames.
-Status NewBufferAttributes(const VideoSettings& video, OwnedKW<KWDictionary>& attributes);
+// In which size frames go through the filter: that of the output, unless the session is to add bars
+// or to cut, for which it needs them in their own shape.
+Rect FilterRect(const VideoSettings& video, ImageDescHandle description);
+
+// Attributes of pixel buffers, which the caller may change: of 32 bits in that size, or as a
+// session wants its source frames.
+Status NewBufferAttributes(const Rect& bounds, OwnedKW<KWDictionary>& attributes);
 Status CopyBufferAttributes(CompressionSession session, OwnedKW<KWDictionary>& attributes);
 
 // Makes such attributes those for decoded frames.

@@ -104,8 +104,10 @@ class SessionWriter final : public VideoWriter {
         return status;
     if (!NeedsPictures()) return kSuccess;
 
-    if (video_.filter && !filter_)
-      if (const Status status = filter_.emplace().Begin(video_)) return status;
+    if (video_.filter && (!filter_ || video_.KeepsSourceShape()))
+      if (const Status status =
+              filter_.emplace().Begin(video_, FilterRect(video_, frame.description)))
+        return status;
     return FitsPixelBuffer(frame.description) ? kSuccess : BeginDecoding(frame.description, scale);
   }
 
@@ -133,12 +135,12 @@ class SessionWriter final : public VideoWriter {
 
   Status BeginDecoding(ImageDescHandle description, Fixed apertureScale) {
     OwnedKW<KWDictionary> attributes;
-    if (const Status status = filter_ ? NewBufferAttributes(video_, attributes)
-                                      : CopyBufferAttributes(session_.Get(), attributes))
+    if (const Status status = filter_
+                                  ? NewBufferAttributes(FilterRect(video_, description), attributes)
+                                  : CopyBufferAttributes(session_.Get(), attributes))
       return status;
-    // Bars and cuts are the session's work, for which it needs the frame's own shape.
-    const bool keepsOwnSize = apertureScale != 0 && apertureScale != 0x10000 &&
-                              (video_.scalingMode == 'lett' || video_.scalingMode == 'trim');
+    const bool keepsOwnSize =
+        apertureScale != 0 && apertureScale != 0x10000 && video_.KeepsSourceShape();
     if (const Status status = AdaptForDecoding(attributes.get(), keepsOwnSize)) return status;
     decoder_.emplace(source_.timeScale, [this](PixelBuffer buffer, const TimedFrame& frame) {
       return FilterAndEncode(buffer, frame);

@@ -60,6 +60,8 @@ struct VideoSettings {
     return {track.width ? track.width : frame.width, track.height ? track.height : frame.height};
   }
   Rect FrameRect() const;
+  // Bars and cuts are a session's work, for which it needs pictures of the source's own shape.
+  bool KeepsSourceShape() const { return scalingMode == 'lett' || scalingMode == 'trim'; }
   void FitIntoBox(FixedSize picture);  // sets the frame; without a box to the picture
 };
 

@@ -156,6 +156,37 @@ TEST_P(BothRoads, RendersTheFilterOfTheSettingsOverEachFrame) {
   EXPECT_LT(ErrorOfJpeg(written_.tracks[0].samples[1], negative), 4);
 }
 
+TEST_F(VideoExportTest, AFilterLeavesBarsAndCutsToTheSession) {
+  StandInMakeEffect(
+      'same',
+      [](const PixMap*, const FrameTimeRecord*, const void*, u32, void*) { return kSuccess; },
+      nullptr);
+  const ScopeExit forget([] { StandInMakeEffect('same', nullptr, nullptr); });
+  OwnedHandle effect;
+  HostAtomContainerCreate(effect.Out());
+  HostAtomAddChild(effect.Get(), 0, 'what', 1, 0, 4, "same");
+
+  const TestPictures oneWide{.width = 64, .height = 16, .count = 1};
+  ScriptedSource plain = ScriptedSource::Pictures(oneWide),
+                 compressed = ScriptedSource::Pictures(oneWide);
+  compressed.samples[0].bytes = written_.Bytes(Written(plain.Compress('jpeg', 1023)).samples.at(0));
+  compressed.descriptions = {TestImageDescription('jpeg', 64, 16, 24)};
+  for (ScriptedSource* const source : {&plain, &compressed})
+    for (const FourCC scaling : {'lett', 'trim'}) {
+      source->Compress('jpeg').Answer('wdth', 32 << 16).Answer('hegt', 32 << 16);
+      source->Answer('scam', scaling).handles.clear();
+      const auto picture = [&] {
+        exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+        const file_walk::Track track = Written(*source);
+        return DecodeJpeg(written_.Bytes(track.samples.at(0))).rgb;
+      };
+      const std::vector<u8> expected = picture();
+      const std::span<const u8> atoms = HandleBytes(effect.Get());
+      source->handles['iflt'] = {atoms.begin(), atoms.end()};
+      EXPECT_LT(MeanDifference(picture(), expected), 2);
+    }
+}
+
 TEST_F(VideoExportTest, CopiesSamplesThatSuitWithTheirFlags) {
   SwitchOn('vseq');
   ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 32, 24, 24)}};
