@@ -1,5 +1,6 @@
 #include "export/export_testing.h"
 
+#include "export/data_source.h"
 #include "host/atom_containers.h"
 #include "host/settings_calls.h"
 #include "settings/atom_group.h"
@@ -25,13 +26,18 @@ Status FetchFromScript(void* refCon, ExportDataRequest* request) {
   for (ScriptedSource::Sample& sample : source.samples) {
     end += i64{sample.duration} * sample.count;
     if (request->requestedTime >= end) continue;
+    request->descriptionType = source.kind;
+    request->sampleCount = sample.count;
+    request->sampleDuration = sample.duration;
+    request->descriptionSeed = -1;
+    if (exporting::HasFlag(*request, ExportDataRequest::kNoDataWanted)) {
+      ++source.askedForTimesOnly;
+      return sample.status;
+    }
     request->data = sample.bytes.data();
     request->dataSize = static_cast<u32>(sample.bytes.size());
     request->description = source.descriptionHandles[sample.description].Get();
-    request->descriptionType = source.kind;
     request->descriptionSeed = sample.description;
-    request->sampleCount = sample.count;
-    request->sampleDuration = sample.duration;
     request->sampleFlags = sample.flags;
     if (sample.forcesKeyFrame && request->recordSize == sizeof *request)
       request->flags |= ExportDataRequest::kForceKeyFrame;

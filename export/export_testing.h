@@ -52,6 +52,7 @@ struct ScriptedSource {
   std::map<FourCC, std::vector<u8>> answers = {};
   std::map<FourCC, std::vector<u8>> handles = {};  // each answer is a new handle of these bytes
   std::vector<i32> askedTimes = {};
+  i32 askedForTimesOnly = 0;
   std::vector<OwnedHandle> descriptionHandles = {};
 };
 

@@ -2,6 +2,7 @@
 
 #include "host/components.h"
 #include "host/routine.h"
+#include "standin/images/planned_pass.h"
 
 // What this host offers beyond the framework's: controls for tests, called like every routine.
 
@@ -41,6 +42,8 @@ HOST_ROUTINE(0x7F0200, StandInSetMainBundle,
              void(CString identifier, CString version, Bool8 isTool));
 // Compression sessions want the last pass after that many others, as at first after 1; 0 = never.
 HOST_ROUTINE(0x7F0201, StandInWantLastPassAfter, void(i32 passes));
+// In place of that: the passes that they want, of which the last is wanted again and again.
+HOST_ROUTINE(0x7F0203, StandInPlanPasses, void(const PlannedPass* passes, u32 count));
 // Makes an effect of that type and name, which is unknown again with a function of 0. The function
 // changes the source's picture, of 32 bits, in place.
 using StandInEffectProc = Status (*)(const struct PixMap* picture,

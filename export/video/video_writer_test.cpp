@@ -2,6 +2,7 @@
 #include "export/export_testing.h"
 #include "host/atom_containers.h"
 #include "host/offscreens.h"
+#include "host/sessions.h"
 #include "settings/scripted_compressor_testing.h"
 #include "support/byte_order.h"
 #include "support/scope_exit.h"
@@ -264,6 +265,47 @@ TEST_F(VideoExportTest, RunsPassesUntilTheCodecIsContentAndWritesOnlyTheLast) {
     EXPECT_EQ(std::ranges::count(sound.askedTimes, 0), 1);
     EXPECT_EQ(file_walk::Walk(file_).tracks.at(0).samples.size(), 30u);
     progress.ExpectOneRun();
+  }
+}
+
+TEST_F(VideoExportTest, RunsThePassesThatTheCodecAsksFor) {
+  ScriptedCompressor::Register();
+  ProgressLog progress;
+  CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &progress);
+  ScriptedSource source = ScriptedSource::Pictures({.count = 5});
+  source.Answer('wdth', 32 << 16).Answer('hegt', 24 << 16);
+  source.Compress('test').TellDuration().Answer('mpes', MpesRecord{1, 0}).AddTo(Exporter());
+
+  constexpr PlannedPass kLast{.flags = kPassDelivers};
+  const struct {
+    const char* name;
+    std::vector<PlannedPass> planned;
+    i32 passes = 2, passesWithoutPictures = 0;
+    Fixed firstPassEnd = 0x199A;  // a tenth, when the codec does not tell
+    i32 displayOffset = 0;
+    Status status = kSuccess;
+  } cases[] = {
+      {"an analysis of the pictures", {{}, kLast}},
+      {"only times", {{.flags = kPassNeedsNoSource}, kLast}, 2, 1},
+      {"its own share of the work", {{.share = 0x4000}, kLast}, 2, 0, 0x4000},
+      {"time to make up its mind", {{}, {.flags = kPassDelivers, .queries = 3}}},
+      {"reordered frames", {{}, {.flags = kPassDelivers, .displayOffset = 7}}, 2, 0, 0x199A, 7},
+      {"never the last", {{.flags = kPassCannotDeliverYet}}, 12, 0, 0x199A, 0, kCodecCannotDo},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    StandInPlanPasses(c.planned.data(), static_cast<u32>(c.planned.size()));
+    source.askedTimes.clear();
+    source.askedForTimesOnly = 0;
+    progress.reports.clear();
+    EXPECT_EQ(ExportSources(), c.status);
+    EXPECT_EQ(std::ranges::count(source.askedTimes, 0), c.passes);
+    EXPECT_EQ(source.askedForTimesOnly, 5 * c.passesWithoutPictures);
+    EXPECT_EQ(std::ranges::count(progress.reports, c.firstPassEnd, &ProgressLog::Report::done), 1);
+    if (c.status != kSuccess) continue;
+    const file_walk::File file = file_walk::Walk(file_);
+    ASSERT_EQ(file.tracks.at(0).samples.size(), 5u);
+    EXPECT_EQ(file.tracks[0].samples[2].displayOffset, c.displayOffset);
   }
 }
 

@@ -16,10 +16,18 @@ constexpr u8 kSameAsBefore = 255;  // a similarity
 constexpr FourCC kAllowsDifferences = 'A   ', kAllowsDropping = 'D   ';
 
 i32 passesBeforeLast = 1;
+std::vector<PlannedPass> plannedPasses;
 
 }  // namespace
 
-void WantLastPassAfter(i32 passes) { passesBeforeLast = passes; }
+void WantLastPassAfter(i32 passes) {
+  passesBeforeLast = passes;
+  plannedPasses.clear();
+}
+
+void PlanPasses(std::span<const PlannedPass> passes) {
+  plannedPasses.assign(passes.begin(), passes.end());
+}
 
 CompressionSessionRecord::CompressionSessionRecord(const Setup& setup)
     : setup_(setup), options_(RetainObject(setup.options)) {}
@@ -127,6 +135,7 @@ Status CompressionSessionRecord::Encode(const Source& source) {
   if (const Status status = Compress(source, *frame, similarity)) return status;
   frame->description = description_;
   frame->duration = source.validTimes & kValidDisplayDuration ? source.duration : 0;
+  frame->displayOffset = Planned().displayOffset;
   frame->validTimes = (source.validTimes & (kValidDisplayTime | kValidDisplayDuration)) |
                       kValidDecodeDuration | kValidDisplayOffset;
 
@@ -165,8 +174,11 @@ void CompressionSessionRecord::BeginPass(u32 flags) {
   sequence_->started = false;
   waiting_.reset();
   overrun_ = 0;
+  queries_ = 0;
 }
 
-u32 CompressionSessionRecord::NextPassFlags() const {
-  return passesBeforeLast > 0 && passes_ >= passesBeforeLast ? u32{kPassDelivers} : 0;
+PlannedPass CompressionSessionRecord::Planned() const {
+  if (!plannedPasses.empty())
+    return plannedPasses[std::min<std::size_t>(passes_, plannedPasses.size() - 1)];
+  return {passesBeforeLast > 0 && passes_ >= passesBeforeLast ? u32{kPassDelivers} : 0};
 }

@@ -6,6 +6,7 @@
 
 #include "standin/images/compression_options.h"
 #include "standin/images/pixel_buffers.h"
+#include "standin/images/planned_pass.h"
 #include "standin/images/sequences.h"
 
 // A session's description, which lives as long as one of its frames does.
@@ -16,7 +17,7 @@ struct EncodedFrameRecord {
   SharedDescription description;
   std::vector<u8> bytes;
   bool isKey = true;
-  i64 duration = 0;
+  i64 duration = 0, displayOffset = 0;
   u32 validTimes = 0;
 };
 
@@ -59,7 +60,10 @@ struct CompressionSessionRecord {
 
   // No codec here learns from a pass, so those that deliver nothing compress nothing.
   void BeginPass(u32 flags);
-  u32 NextPassFlags() const;
+  u32 NextPassFlags() const { return Planned().flags; }
+  // By how often it was asked since the last pass began.
+  bool KnowsNextPass() { return ++queries_ >= Planned().queries; }
+  Fixed ShareOfPass() const { return Planned().share; }
 
  private:
   template <class T>
@@ -70,6 +74,7 @@ struct CompressionSessionRecord {
     return options_ && options_->Read<u8>('flag', flag).value_or(0);
   }
 
+  PlannedPass Planned() const;  // the running pass, or the next one
   Status Describe(FourCC sourceFormat, i16 depth);
   const PixMap& Scaled(const PixelBufferRecord& buffer);
   Status Compress(const Source& source, EncodedFrameRecord& frame, u8& similarity);
@@ -84,9 +89,10 @@ struct CompressionSessionRecord {
   CountedObject<EncodedFrameRecord> waiting_;
   f64 overrun_ = 0;  // bytes beyond the data rate so far
   bool delivers_ = true;
-  i32 passes_ = 0;
+  i32 passes_ = 0, queries_ = 0;
   Status callbackError_ = kSuccess;
 };
 
 // After that many passes sessions want the last one; 0 = never.
 void WantLastPassAfter(i32 passes);
+void PlanPasses(std::span<const PlannedPass> passes);

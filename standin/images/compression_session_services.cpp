@@ -24,6 +24,12 @@ Status NewSession(KWAllocator, i32 width, i32 height, FourCC codecType, i32 time
 Status GetProperty(CompressionSession session, FourCC propertyClass, FourCC id, u32 size,
                    void* value, u32* used) {
   if (!Alive(session) || !value) return kBadParameter;
+  if (const Fixed share = session->ShareOfPass();
+      propertyClass == 'h264' && id == 'rpct' && share) {
+    if (size < sizeof share) return kPropertySizeWrong;
+    std::memcpy(value, &share, sizeof share);
+    return kSuccess;
+  }
   if (propertyClass != 'icse' || (id != 'idsc' && id != 'batt')) return kPropertyUnknown;
   if (size < sizeof(void*)) return kPropertySizeWrong;
   void* object = session->Description();
@@ -56,7 +62,7 @@ void ServePasses(RoutineTable& host) {
   host.Serve(HostCompressionSessionFirstPassFlags,
              [](CompressionSession session, u32, u32* passFlags) -> Status {
                if (!Alive(session)) return kBadParameter;
-               *passFlags = 0;
+               *passFlags = session->NextPassFlags();
                return kSuccess;
              });
   host.Serve(HostCompressionSessionBeginPass,
@@ -71,11 +77,14 @@ void ServePasses(RoutineTable& host) {
   host.Serve(HostCompressionSessionPassQuery,
              [](CompressionSession session, u32, Bool8* finished, u32* nextPassFlags) -> Status {
                if (!Alive(session)) return kBadParameter;
-               *finished = 1;
-               *nextPassFlags = session->NextPassFlags();
+               *finished = session->KnowsNextPass();
+               if (*finished) *nextPassFlags = session->NextPassFlags();
                return kSuccess;
              });
   host.Serve(StandInWantLastPassAfter, WantLastPassAfter);
+  host.Serve(StandInPlanPasses, [](const PlannedPass* passes, u32 count) {
+    PlanPasses({passes, count});
+  });
 }
 
 void ServeFrameOptions(RoutineTable& host) {
@@ -120,7 +129,8 @@ void ServeEncodedFrames(RoutineTable& host) {
              [](EncodedFrame frame) { return Alive(frame) ? frame->validTimes : 0; });
   host.Serve(HostEncodedFrameTime8Value,
              [](EncodedFrame frame) { return Alive(frame) ? frame->duration : 0; });
-  host.Serve(HostEncodedFrameTime16Value, [](EncodedFrame) { return i64{0}; });  // never reordered
+  host.Serve(HostEncodedFrameTime16Value,
+             [](EncodedFrame frame) { return Alive(frame) ? frame->displayOffset : 0; });
   host.Serve(HostEncodedFrameOwner, RetainObject<EncodedFrameRecord>);
   host.Serve(HostEncodedFrameRelease, ReleaseObject<EncodedFrameRecord>);
 }
