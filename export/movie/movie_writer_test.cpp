@@ -206,7 +206,6 @@ TEST_F(MovieExportTest, SourcesAreFlattenedOnlyWithBothSwitches) {
 }
 
 TEST_F(MovieExportTest, DoesWithOlderDataHandlers) {
-  SwitchOn('paof');
   ASSERT_EQ(Export(movie_.get()), kSuccess);
   const std::vector<u8> usual = FileBytes();
   for (const i16 selector : {65, 107, 109, 115}) {
