@@ -57,7 +57,7 @@ class FilePlace final : public DataPlace {
     if (const Status status = disk.AdmitWrite()) return status;
     stream_.seekp(static_cast<std::streamoff>(offset));
     stream_.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
-    return stream_ ? kSuccess : errno == ENOSPC ? kDiskFull : kWriteFailed;
+    return stream_ ? kSuccess : WriteFailure();
   }
 
   bool IsSame(const DataPlace& other) const override {

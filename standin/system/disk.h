@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cerrno>
 #include <utility>
 
 #include "support/status.h"
@@ -29,3 +30,6 @@ class Disk {
 };
 
 inline Disk disk;
+
+// Why the system has just failed to write.
+inline Status WriteFailure() { return errno == ENOSPC ? kDiskFull : kWriteFailed; }

@@ -40,7 +40,7 @@ void ServeFiles(RoutineTable& host) {
     const u32 wanted = std::exchange(*count, 0);
     if (const Status status = disk.AdmitWrite()) return status;
     *count = static_cast<u32>(std::fwrite(buffer, 1, wanted, file));
-    return *count == wanted ? kSuccess : kWriteFailed;
+    return *count == wanted ? kSuccess : WriteFailure();
   });
   host.Serve(HostFileClose, CloseClientFile);
   host.Serve(StandInFailWrite, [](i32 count) -> Bool8 { return disk.FillAfter(count); });

@@ -6,6 +6,7 @@
 #include "standin/host_testing.h"
 #include "standin/system/disk.h"
 #include "support/temporary_folder.h"
+#include "support/yardstick_testing.h"
 
 using HostFiles = HostTest;
 
@@ -37,6 +38,17 @@ TEST_F(HostFiles, AreReadWrittenAndNeverEmptiedByMistake) {
 
   std::filesystem::remove(file.path);
   EXPECT_EQ(HostFileOpen(&file, read, &reference), kFileNotFound);
+}
+
+TEST_F(HostFiles, TellAFullDiskThatOnlyClosingFinds) {
+  NeedLinuxFor("a device that is full");
+  const FileSpec file{"/dev/full"};
+  constexpr i8 write = 3;
+  i16 reference = 0;
+  u32 count = 3;
+  ASSERT_EQ(HostFileOpen(&file, write, &reference), kSuccess);
+  EXPECT_EQ(HostFileWrite(reference, &count, "abc"), kSuccess);
+  EXPECT_EQ(HostFileClose(reference), kDiskFull);
 }
 
 TEST_F(HostFiles, AFullDiskRefusesEveryWriteUntilThereIsRoomAgain) {

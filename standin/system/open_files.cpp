@@ -5,6 +5,7 @@
 
 #include "os/files.h"
 #include "standin/memory/objects.h"
+#include "standin/system/disk.h"
 
 namespace {
 
@@ -35,5 +36,5 @@ Status CloseClientFile(i16 fileRef) {
   std::FILE* stream = FindOpenFile(fileRef);
   if (!stream) return kFileNotOpen;
   files.erase(fileRef);
-  return std::fclose(stream) == 0 ? kSuccess : kWriteFailed;
+  return std::fclose(stream) == 0 ? kSuccess : WriteFailure();
 }
