@@ -40,6 +40,7 @@ int ConvertPicture(int count, char** arguments) {
   if (!quality || (!hasQuality && count != 2)) return 2;
   const char *from = arguments[0], *to = arguments[1];
 
+  if (Overwrites(to, from)) return 1;
   std::optional<Picture> picture = ReadPpmFile(from);
   if (!picture) return 1;
 

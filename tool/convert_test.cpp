@@ -65,7 +65,9 @@ TEST_F(ConvertCommand, SaysWhatItCannotDo) {
            Case{". red.jpg", 1, ".: cannot be"},
            Case{"text red.jpg", 1, "is not a whole PPM picture"},
            Case{"wide.ppm red.jpg", 1, "wider or higher than 32767 pixels"},
-           Case{"red.ppm missing/red.jpg", 1, "missing/red.jpg: cannot be written"},
+           Case{"red.ppm missing/red.jpg", 1, "cannot be written: no such file or folder"},
+           Case{"red.ppm .", 1, ".: cannot be written: it is a folder"},
+           Case{"red.ppm ./red.ppm", 1, "red.ppm: would be overwritten"},
        }) {
     const auto [code, text] = Run(c.arguments);
     EXPECT_EQ(code, c.code) << c.arguments;

@@ -122,6 +122,8 @@ int ShowDialog(int count, char** arguments) {
   const Opener open = OpenerOf(arguments[0], arguments[1], withFile ? arguments[4] : nullptr);
   if (!open) return 2;
 
+  if (Overwrites(arguments[2], arguments[withFile ? 4 : 0])) return 1;
+
   Sight sight;
   const std::string steps = StepsOf({arguments + firstStep, arguments + count});
   if (const CString problem = StandInPostSteps(steps.c_str(), See, &sight); *problem) {

@@ -70,6 +70,8 @@ TEST_F(DialogCommand, SaysWhatItCannotDo) {
       {"own.lmr 500 out.ppm 1 9", 1, "9: no dialog was open to take it"},
       {"own.lmr 499 out.ppm", 1, "no dialog appeared; the answer is -192"},
       {"bad.lmr 9 out.ppm", 1, "bad.lmr:2: the next item must have the number 1"},
+      {"own.lmr 500 ./own.lmr", 1, "own.lmr: would be overwritten"},
+      {"scdi imag own.lmr --with own.lmr", 1, "own.lmr: would be overwritten"},
       {"scdi none out.ppm", 1, "no such dialog; there are "},
       {"scdi imag out.ppm --with own.lmr", 1, "own.lmr: is not a whole PPM picture"},
   };

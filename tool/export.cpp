@@ -3,7 +3,6 @@
 
 #include "host/movie_exporter_calls.h"
 #include "host/tracks.h"
-#include "os/files.h"
 #include "tool/commands.h"
 #include "tool/export_run.h"
 #include "tool/files.h"
@@ -45,8 +44,7 @@ int ExportFile(int count, char** arguments) {
   std::optional<CodecChoice> choice = ReadChoice(std::span(arguments, count).subspan(2));
   if (!choice) return 2;
 
-  if (std::error_code missing; std::filesystem::equivalent(PathOf(in), PathOf(out), missing))
-    return Fail(out, "is the movie that would be read");
+  if (Overwrites(out, in)) return 1;
   const OwnedMovie movie = ReadMovieFile(in);
   if (!movie) return 1;
   KeepSoundOf(movie.get(), *choice);

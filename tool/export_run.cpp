@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <chrono>
-#include <csignal>
 #include <cstdio>
 
 #include "host/movie_exporter_calls.h"
@@ -11,12 +10,11 @@
 #include "support/code_text.h"
 #include "tool/exporters.h"
 #include "tool/files.h"
+#include "tool/interrupts.h"
 #include "tool/movie_files.h"
 #include "tool/staging_folder.h"
 
 namespace {
-
-volatile std::sig_atomic_t interrupted = 0;
 
 Status ShowProgress(Movie, i16 message, i16, Fixed done, void*) {
   if (isatty(STDERR_FILENO)) {
@@ -25,7 +23,7 @@ Status ShowProgress(Movie, i16 message, i16, Fixed done, void*) {
     else
       std::fprintf(stderr, "\r%3d %%", static_cast<int>(done * 100 >> 16));
   }
-  return interrupted ? kCancelled : kSuccess;
+  return Interrupted() ? kCancelled : kSuccess;
 }
 
 bool IsCodecMissing(FourCC componentType, FourCC code) {
@@ -47,10 +45,8 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
   const auto fail = [&](Status status) {
     return Fail(name, "was not written: " + ReasonOf(status));
   };
-  std::signal(SIGINT, [](int) { interrupted = 1; });
   StagingFolder folder(PathOf(name));
-  if (const std::error_code& error = folder.Error())
-    return fail(error == std::errc::no_such_file_or_directory ? kFileNotFound : kCannotOpenFile);
+  if (const Status status = folder.Error()) return fail(status);
 
   CallMovieExporterSetProgressProc(exporter, ShowProgress, nullptr);
   const auto start = std::chrono::steady_clock::now();
@@ -59,7 +55,7 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
   const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
 
   std::vector<std::filesystem::path> files;
-  if (!folder.MoveOut(files)) return fail(kCannotOpenFile);
+  if (!folder.MoveOut(files)) return fail(folder.Error());
   if (files.empty()) return fail(kNoTrack);
   TellWritten(files, taken.count());
   return 0;

@@ -132,7 +132,7 @@ TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
 TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
   std::ofstream(folder_ / "old.mov") << "old";
   for (const auto& [arguments, code, told] : {
-           std::tuple("in.mov ./in.mov", 1, "is the movie that would be read"),
+           std::tuple("in.mov ./in.mov", 1, "would be overwritten"),
            {"in.mov old.xyz", 1, " .mov"},
            {"in.mov old.mov --video none", 1, "no such compressor"},
            {"in.mov old.mov --sound none", 1, "no such compressor"},
@@ -151,12 +151,25 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 2);
 }
 
-TEST_F(ExportCommand, AnInterruptedDemoLeavesNothing) {
-  const ProgramResult result = RunCommand(
-      "cd " + Quote(folder_.Path()) + "; " + Quote(ProgramFolder() / "lumetra") +
-      " demo demo.mov 2>&1 & until ls -A | grep -q -v in.mov; do :; done; kill -INT $!; wait");
-  EXPECT_EQ(result.output, "lumetra: demo.mov: was not written: it was broken off\n");
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 1);
+TEST_F(ExportCommand, WhatIsInterruptedLeavesNoFile) {
+  // The shell has its background ignore INT.
+  const std::string lumetra = "env --default-signal=INT " + Quote(ProgramFolder() / "lumetra");
+  // Sound without an end: a header that gives no length, then zeros.
+  std::ofstream(folder_ / "in.mov", std::ios::binary) << std::string(
+      "RIFF\xFF\xFF\xFF\xFFWAVEfmt \x10\0\0\0\1\0\1\0\x44\xAC\0\0\x44\xAC\0\0"
+      "\1\0\x8\0data\xFF\xFF\xFF\xFF",
+      44);
+  for (const std::string& command :
+       {lumetra + " demo out.mov",
+        "cat in.mov /dev/zero | " + lumetra + " movie out.mov --sound /dev/stdin"})
+    for (const char* signal : {"INT", "TERM", "HUP"}) {
+      const ProgramResult result = RunCommand(
+          "cd " + Quote(folder_.Path()) + "; " + command +
+          " 2>&1 & until ls -A | grep -q -v in.mov; do :; done; kill -" + signal + " $!; wait");
+      EXPECT_TRUE(result.output.ends_with("it was broken off\n")) << signal << result.output;
+      EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 1)
+          << signal;
+    }
 }
 
 }  // namespace

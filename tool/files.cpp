@@ -1,10 +1,39 @@
 #include "tool/files.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <fstream>
 #include <sstream>
 
 #include "os/files.h"
+#include "tool/movie_files.h"
+#include "tool/staging_folder.h"
+
+namespace {
+
+Status Write(const std::filesystem::path& file, std::span<const u8> bytes) {
+  std::ofstream output(file, std::ios::binary);
+  if (!output) return kCannotOpenFile;
+  output.write(reinterpret_cast<const char*>(bytes.data()),
+               static_cast<std::streamsize>(bytes.size()));
+  output.close();
+  return output ? kSuccess : errno == ENOSPC ? kDiskFull : kWriteFailed;
+}
+
+Status Replace(const std::filesystem::path& file, std::span<const u8> bytes) {
+  // What a pipe or a device has taken cannot be moved there.
+  std::error_code missing;
+  if (exists(file, missing) && !is_regular_file(file, missing)) return Write(file, bytes);
+
+  StagingFolder folder(file);
+  if (const Status status = folder.Error()) return status;
+  if (const Status status = Write(folder.File(), bytes)) return status;
+  std::vector<std::filesystem::path> moved;
+  folder.MoveOut(moved);
+  return folder.Error();
+}
+
+}  // namespace
 
 int Fail(std::string_view subject, std::string_view reason) {
   std::fprintf(stderr, "lumetra: %s: %s\n", std::string(subject).c_str(),
@@ -33,10 +62,14 @@ std::optional<Picture> ReadPpmFile(const char* name) {
 }
 
 bool WriteWholeFile(const char* name, std::span<const u8> bytes) {
-  std::ofstream output(PathOf(name), std::ios::binary);
-  output.write(reinterpret_cast<const char*>(bytes.data()),
-               static_cast<std::streamsize>(bytes.size()));
-  output.close();
-  if (!output) Fail(name, "cannot be written");
-  return output.good();
+  const Status status = Replace(PathOf(name), bytes);
+  if (status != kSuccess) Fail(name, "cannot be written: " + ReasonOf(status));
+  return status == kSuccess;
+}
+
+bool Overwrites(const char* out, const char* in) {
+  std::error_code missing;
+  const bool same = std::filesystem::equivalent(PathOf(in), PathOf(out), missing);
+  if (same) Fail(out, "would be overwritten while it is read");
+  return same;
 }

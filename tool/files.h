@@ -13,4 +13,8 @@ int Fail(std::string_view subject, std::string_view reason);
 
 std::optional<std::string> ReadWholeFile(const char* name);
 std::optional<Picture> ReadPpmFile(const char* name);
+// An older file is replaced only by a whole one.
 bool WriteWholeFile(const char* name, std::span<const u8> bytes);
+
+// Whether both names are of one file, which would be lost.
+bool Overwrites(const char* out, const char* in);

@@ -39,6 +39,7 @@ int ShowFrame(int count, char** arguments) {
   const f64 seconds = std::strtod(arguments[1], &end);
   if (end == arguments[1] || *end != '\0' || !(seconds >= 0)) return 2;
 
+  if (Overwrites(to, from)) return 1;
   const OwnedMovie owner = ReadMovieFile(from);
   const Movie movie = owner.get();
   if (!movie) return 1;

@@ -121,6 +121,7 @@ int MakeMovie(int count, char** arguments) {
   // Else a forgotten name would cost the first picture.
   if (!request || !std::string_view(name).ends_with(".mov")) return 2;
 
+  if (request->sound && Overwrites(name, request->sound)) return 1;
   NewMovieFile file(name);
   if (const int code = AddPictures(*request, file)) return code;
   if (request->timecode &&

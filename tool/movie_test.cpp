@@ -127,6 +127,23 @@ TEST_F(MovieCommand, TakesEveryLinearPcmThatSoxWrites) {
   }
 }
 
+TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
+  Write("old", "old");
+  ASSERT_EQ(Run("movie a.mov 0.ppm").code, 0);
+  const std::string lumetra = Quote(ProgramFolder() / "lumetra");
+  for (const char* command : {" frame a.mov 0 old", " convert 0.ppm old"}) {
+    const ProgramResult result = RunCommand("cd " + Quote(folder_.Path()) +
+                                            "; trap '' XFSZ; ulimit -f 0; " + lumetra + command);
+    EXPECT_EQ(result.code, 1) << command;
+    EXPECT_EQ(Read("old"), (std::vector<u8>{'o', 'l', 'd'})) << command;
+  }
+  EXPECT_NE(Run("frame a.mov 0 /dev/full").output.find("the disk is full"), std::string::npos);
+
+  std::filesystem::create_symlink("old", folder_ / "link");
+  EXPECT_EQ(Run("frame a.mov 0 link").code, 0);
+  EXPECT_EQ(Read("old").size(), 11 + 3u * 5 * 3);
+}
+
 TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
   Write("a.mov", "old");
   Write("small.ppm", "P6 1 1 255 abc");
@@ -145,6 +162,8 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            {"movie a.mov 0.ppm --sound 0.ppm", 1, "0.ppm: is not a WAVE file"},
            {"movie a.mov --sound cut.wav", 1, "cut.wav: is cut short"},
            {"movie none/a.mov 0.ppm", 1, "none/a.mov: cannot be written: no such file or folder"},
+           {"movie a.mov --sound ./a.mov", 1, "a.mov: would be overwritten"},
+           {"frame a.mov 0 ./a.mov", 1, "a.mov: would be overwritten"},
            {"info", 2, "Usage"},
            {"info none.mov", 1, "none.mov: cannot be opened: no such file"},
            {"info 0.ppm", 1, "0.ppm: cannot be opened: it holds no movie"},

@@ -8,6 +8,7 @@
 #include "host/movie_file_header.h"
 #include "host/tracks.h"
 #include "os/files.h"
+#include "tool/interrupts.h"
 #include "tool/movie_files.h"
 
 namespace {
@@ -27,6 +28,7 @@ i32 MovieScaleFor(const std::vector<Media>& all) {
 }  // namespace
 
 NewMovieFile::NewMovieFile(const char* name) : name_(name), movie_(HostMovieCreate(0)) {
+  DeferInterrupts();
   Note(HostImportFinish(AliasOfFile(name).Get(), 'alis', nullptr, nullptr, nullptr, nullptr,
                         kDataWrite, &handler_)) &&
       Note(CallDataHandlerSetWriteMode(handler_, kWriteToTemporaryFile)) &&
@@ -58,7 +60,7 @@ Media NewMovieFile::AddTrack(FourCC type, i32 timeScale, i16 width, i16 height) 
 
 void NewMovieFile::AddSamples(Media media, Handle description, std::span<const u8> bytes,
                               i32 duration, u32 count) {
-  if (error_ != kSuccess) return;
+  if (!Note(Interrupted() ? kCancelled : kSuccess)) return;
   Note(HostMediaAddSampleData(media, bytes.data(), static_cast<u32>(bytes.size()), duration, 0,
                               description, count, 0, nullptr));
 }

@@ -6,8 +6,8 @@
 #include "host/owned_movie.h"
 
 // A movie whose samples go to its file as they are added. That is a temporary one until the movie
-// is whole, so a failure costs no old file and leaves no new one. After the first error nothing
-// more is done, and Error() tells it.
+// is whole, so a failure or an interrupt costs no old file and leaves no new one. After the first
+// error nothing more is done, and Error() tells it.
 class NewMovieFile {
  public:
   explicit NewMovieFile(const char* name);

@@ -5,13 +5,26 @@
 #include <string>
 
 #include "os/files.h"
+#include "tool/interrupts.h"
 
 namespace fs = std::filesystem;
 
-StagingFolder::StagingFolder(const fs::path& file) : file_(file) {
+namespace {
+
+// A link stays, and the file that it leads to is replaced.
+fs::path WithoutLink(const fs::path& file) {
+  std::error_code error;
+  const fs::path target = is_symlink(file, error) ? canonical(file, error) : file;
+  return error ? file : target;
+}
+
+}  // namespace
+
+StagingFolder::StagingFolder(const fs::path& file) : file_(WithoutLink(file)) {
+  DeferInterrupts();
   for (std::random_device random; folder_.empty() && !error_;) {
     const fs::path folder =
-        file.parent_path() / PathOf(std::to_string(random()).append(".lumetra-part"));
+        file_.parent_path() / PathOf(std::to_string(random()).append(".lumetra-part"));
     if (fs::create_directory(folder, error_)) folder_ = folder;
   }
 }
@@ -21,6 +34,8 @@ StagingFolder::~StagingFolder() {
 }
 
 bool StagingFolder::MoveOut(std::vector<fs::path>& moved) {
+  if (Interrupted()) error_ = std::make_error_code(std::errc::operation_canceled);
+  if (error_) return false;
   std::vector<fs::path> files(fs::directory_iterator(folder_, error_), {});
   std::ranges::sort(files);
   for (const fs::path& file : files) {
@@ -28,4 +43,12 @@ bool StagingFolder::MoveOut(std::vector<fs::path>& moved) {
     if (error_) break;
   }
   return !error_;
+}
+
+Status StagingFolder::Error() const {
+  if (!error_) return kSuccess;
+  return error_ == std::errc::operation_canceled          ? kCancelled
+         : error_ == std::errc::no_space_on_device        ? kDiskFull
+         : error_ == std::errc::no_such_file_or_directory ? kFileNotFound
+                                                          : kCannotOpenFile;
 }

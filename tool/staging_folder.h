@@ -3,8 +3,10 @@
 #include <filesystem>
 #include <vector>
 
-// A new folder beside a file, in which an exporter writes under that file's name: it finds no older
-// file there, and can harm none. What was not moved out goes with the folder.
+#include "support/status.h"
+
+// A new folder beside a file, in which others write under that file's name: they find no older file
+// there, and can harm none. What was not moved out goes with the folder, also after an interrupt.
 class StagingFolder {
  public:
   explicit StagingFolder(const std::filesystem::path& file);
@@ -14,11 +16,11 @@ class StagingFolder {
   std::filesystem::path File() const { return folder_ / file_.filename(); }
 
   // Moves all files beside the one that was named, in the place of older ones; `moved` has their
-  // new paths in order.
+  // new paths in order. An interrupt moves none.
   bool MoveOut(std::vector<std::filesystem::path>& moved);
 
   // Why the folder could not be made, or a file not be moved.
-  const std::error_code& Error() const { return error_; }
+  Status Error() const;
 
  private:
   const std::filesystem::path file_;
