@@ -28,15 +28,6 @@ Bytes FindPack(Bytes frame, PackType type, std::size_t (*placeIn)(int sequence))
 
 System SystemOf(bool fiftyFields) { return fiftyFields ? System::k625x50 : System::k525x60; }
 
-bool BeginsFrame(Bytes data) {
-  using enum Section;
-  constexpr Section kFirstBlocks[] = {kHeader, kSubcode, kSubcode, kVaux, kVaux, kVaux, kAudio};
-  for (std::size_t block = 0; block < std::size(kFirstBlocks); ++block)
-    if (static_cast<Section>(data[block * kBlockBytes] >> 5) != kFirstBlocks[block]) return false;
-  const int sequence = data[1] >> 4;
-  return sequence == 0;
-}
-
 // Two decimal digits under a mask. A camera whose clock is not set fills them with ones.
 u16 Digits(u8 byte, u8 mask) {
   const int digits = byte & mask;
@@ -62,9 +53,20 @@ void TakeRecordingPack(Bytes pack, Recording& recording) {
 
 }  // namespace
 
+bool BeginsSequence(Bytes data, int number) {
+  using enum Section;
+  constexpr Section kFirstBlocks[] = {kHeader, kSubcode, kSubcode, kVaux, kVaux, kVaux, kAudio};
+  for (std::size_t block = 0; block < std::size(kFirstBlocks); ++block) {
+    const std::size_t at = block * kBlockBytes;
+    if (at < data.size() && Section{static_cast<u8>(data[at] >> 5)} != kFirstBlocks[block])
+      return false;
+  }
+  return data.size() < 2 || data[1] >> 4 == number;
+}
+
 std::optional<std::size_t> FindFrame(Bytes data) {
-  for (std::size_t at = 0; at + AudioBlock(0) < data.size(); ++at)
-    if (BeginsFrame(data.subspan(at))) return at;
+  for (std::size_t at = 0; at + kSequenceHeadBytes <= data.size(); ++at)
+    if (BeginsSequence(data.subspan(at), 0)) return at;
   return std::nullopt;
 }
 

@@ -12,7 +12,12 @@ namespace dv {
 // So much of a stream is searched for its first frame, and holds all packs that are looked at.
 inline constexpr std::size_t kSearchedBytes = 131072;
 
-// The first place at which blocks follow each other as at the beginning of a frame.
+// Whether blocks follow each other as at the beginning of that sequence of a frame, as far as the
+// data go.
+bool BeginsSequence(std::span<const u8> data, int number);
+inline constexpr std::size_t kSequenceHeadBytes = AudioBlock(0) + 1;
+
+// The first place at which a frame seems to begin.
 std::optional<std::size_t> FindFrame(std::span<const u8> data);
 
 StreamKind ReadStreamKind(std::span<const u8> frame);

@@ -92,7 +92,7 @@ TEST_F(DvImporter, KeepsToOffsetAndLimit) {
   for (const auto& [offset, limit, status, duration] : {std::tuple(1u, 0u, kSuccess, 200),
                                                         {0, 240000, kSuccess, 200},
                                                         {0, 9999999, kSuccess, 300},
-                                                        {0, 500, kSuccess, 0},
+                                                        {0, 119999, kEndOfData, 0},
                                                         {1, 120000, kEndOfData, 0},
                                                         {120000, 100, kEndOfData, 0},
                                                         {359950, 0, kEndOfData, 0},
@@ -100,6 +100,45 @@ TEST_F(DvImporter, KeepsToOffsetAndLimit) {
     ASSERT_EQ(CallMovieImporterSetExtent(Importer(), offset, limit), kSuccess);
     EXPECT_EQ(Import(), status) << offset << " to " << limit;
     EXPECT_EQ(outcome_.addedDuration, duration) << offset << " to " << limit;
+  }
+}
+
+TEST_F(DvImporter, OpensOnlyFramesThatFollowEachOther) {
+  const std::vector<u8> stream = StreamOf(k625, {k48000, true}, {1920, 1920, 1920});
+  const std::size_t size = k625.FrameSize();
+  const auto part = [&](std::size_t begin, std::size_t end) {
+    return std::vector<u8>(stream.begin() + begin, stream.begin() + end);
+  };
+  const auto joined = [](std::initializer_list<std::vector<u8>> parts) {
+    std::vector<u8> all;
+    for (const std::vector<u8>& bytes : parts) all.insert(all.end(), bytes.begin(), bytes.end());
+    return all;
+  };
+  const std::vector<u8> chunk{'0', '0', 'd', 'c', 0, 0x32, 2, 0},
+      frame = part(0, size), chance = joined({part(0, 500), std::vector<u8>(1000, 0x55)});
+  const struct {
+    const char* what;
+    std::vector<u8> file;
+    Status status;
+    i32 duration;
+  } cases[] = {
+      {"in chunks", joined({chunk, frame, chunk, frame, chunk, frame}), kEndOfData, 0},
+      {"one in a chunk", joined({chunk, frame, chunk}), kEndOfData, 0},
+      {"chance", joined({chance, std::vector<u8>(3 * size, 0x55)}), kEndOfData, 0},
+      {"chance before a stream", joined({chance, stream}), kSuccess, 72},
+      {"cut behind one frame", part(0, size + 50), kSuccess, 24},
+      {"a lost frame", joined({frame, std::vector<u8>(size, 0xFF), frame}), kSuccess, 72},
+      {"a frame without its beginning", joined({frame, std::vector<u8>(20000), part(20000, size)}),
+       kSuccess, 48},
+  };
+  for (const auto& given : cases) {
+    movie_ = NewTestMovie();
+    PutFile(given.file);
+    EXPECT_EQ(Import(), given.status) << given.what;
+    EXPECT_EQ(outcome_.addedDuration, given.duration) << given.what;
+    if (TrackCount() > 0) {
+      EXPECT_TRUE(SamplesOf(TrackAt(1)).at(0).bytes == frame) << given.what;
+    }
   }
 }
 

@@ -20,13 +20,19 @@ class StreamFile {
     end_ = extent.end != 0 ? std::min<u64>(extent.end, size) : size;
     if (extent.begin >= end_) return kEndOfData;
 
-    if (const Status status = ReadAt(extent.begin, first_)) return status;
-    const std::optional<std::size_t> found = FindFrame(first_);
-    if (!found) return kEndOfData;
-    begin_ = extent.begin + *found;
-    if (const Status status = ReadAt(begin_, first_)) return status;
-    kind_ = ReadStreamKind(first_);
-    return kSuccess;
+    std::vector<u8> searched;
+    if (const Status status = ReadAt(extent.begin, kSearchedBytes, searched)) return status;
+    // What seems to be a frame may be chance, or stand in a file of another format.
+    begin_ = extent.begin;
+    for (std::span<const u8> rest = searched; const auto found = FindFrame(rest); ++begin_) {
+      begin_ += *found;
+      rest = rest.subspan(*found + 1);
+      if (const Status status = ReadAt(begin_, kSearchedBytes, first_)) return status;
+      kind_ = ReadStreamKind(first_);
+      bool isStream = false;
+      if (const Status status = FollowFirstFrame(isStream); status || isStream) return status;
+    }
+    return kEndOfData;
   }
 
   const StreamKind& Kind() const { return kind_; }
@@ -35,11 +41,31 @@ class StreamFile {
 
   // Of a frame, the bytes that hold its packs.
   std::span<const u8> First() const { return first_; }
-  Status Read(u64 frame, std::vector<u8>& bytes) const { return ReadAt(OffsetOf(frame), bytes); }
+  Status Read(u64 frame, std::vector<u8>& bytes) const {
+    return ReadAt(OffsetOf(frame), kSearchedBytes, bytes);
+  }
 
  private:
-  Status ReadAt(u64 offset, std::vector<u8>& bytes) const {
-    bytes.resize(static_cast<std::size_t>(std::min<u64>(kSearchedBytes, end_ - offset)));
+  // Whether the data end with the first frame, or others follow it without a gap. As a drop-out may
+  // hide where they begin, each sequence of the next ten counts.
+  Status FollowFirstFrame(bool& follows) const {
+    const int sequences = SequenceCount(kind_.system);
+    std::vector<u8> head;
+    u64 at = begin_ + kind_.FrameSize();
+    follows = at == end_;
+    for (int n = 0; !follows && n < 10 * sequences; ++n, at += kSequenceBytes) {
+      // The next frame may be cut off; later, a few last bytes could be like a frame's by chance.
+      const u64 needed = n == 0 ? 1 : kSequenceBytes;
+      if (at + needed > end_) break;
+      if (const Status status = ReadAt(at, kSequenceHeadBytes, head)) return status;
+      follows = BeginsSequence(head, n % sequences);
+    }
+    return kSuccess;
+  }
+
+  // Fewer bytes where the data end.
+  Status ReadAt(u64 offset, std::size_t count, std::vector<u8>& bytes) const {
+    bytes.resize(static_cast<std::size_t>(std::min<u64>(count, end_ - offset)));
     return exporting::ReadDataAtOffset(handler_.Get(), bytes, static_cast<i64>(offset));
   }
 
