@@ -12,6 +12,7 @@
 #include "host/settings_calls.h"
 #include "settings/atom_group.h"
 #include "settings/records.h"
+#include "settings/sound_formats.h"
 
 namespace {
 
@@ -95,6 +96,22 @@ Status ChangeTimeGroup(AtomContainer atoms, Fixed frameRate) {
   return group.Result();
 }
 
+// Exporters whose files lack a format choose another in its place.
+Status CheckSoundFormat(FourCC wanted, Instance exporter) {
+  OwnedHandle atoms;
+  OwnedInstance sound;
+  if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
+  if (const Status status = HostComponentOpenDefaultOut('scdi', 'soun', sound.Out())) return status;
+  if (const Status status = CallStdCompressionSetSettingsAtoms(sound.Get(), atoms.Get()))
+    return status;
+  FourCC format = 0;
+  CallStdCompressionGetInfo(sound.Get(), 'ssct', &format);
+  const bool isPlain = settings::IsUncompressedSound(format);
+  return format == wanted || (isPlain && settings::IsUncompressedSound(wanted))
+             ? kSuccess
+             : kSoundFormatUnknown;
+}
+
 }  // namespace
 
 FourCC ReadCode(std::string_view text) {
@@ -139,15 +156,21 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
     if (const Status status = CallComponentSetProperty(exporter, 'vide', 'frmt',
                                                        sizeof choice.system, &choice.system))
       return status;
-  // Exporters of sound files keep the movie's own format, as long as nobody sets one.
+  // Exporters of sound files keep the movie's own format, as long as nobody sets one. With audio
+  // settings it may have more than 16 bits, two channels and 65535 Hz; but Sun audio would lose its
+  // mu-law, and sound resources can hold no more.
   ComponentSpec spec{};
   HostComponentGetDescription(exporter, &spec);
-  if (spec.manufacturer == 'soun' && choice.sound == 0) return kSuccess;
+  if (spec.manufacturer == 'soun' && choice.sound == 0) {
+    const Bool8 on = spec.subtype == 'AIFF' || spec.subtype == 'WAVE';
+    return static_cast<Status>(CallComponentSetProperty(exporter, 'spit', 'hrau', sizeof on, &on));
+  }
 
   OwnedHandle atoms;
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, ChooseVideo)) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'soun', choice, ChooseSound)) return status;
   if (const Status status = ChangeTimeGroup(atoms.Get(), choice.frameRate)) return status;
-  return CallMovieExporterSetSettings(exporter, atoms.Get());
+  if (const Status status = CallMovieExporterSetSettings(exporter, atoms.Get())) return status;
+  return choice.sound != 0 ? CheckSoundFormat(choice.sound, exporter) : kSuccess;
 }

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string_view>
 
-#include "host/components.h"
+#include "host/owned_movie.h"
 
 // The codecs that a user asks of an export; what is 0 or missing stays as the exporter has it.
 struct CodecChoice {
@@ -13,7 +13,9 @@ struct CodecChoice {
   Fixed frameRate = 0;
   FourCC system = 0;  // of television: 'ntsc' or 'pal '
 
-  // Of the source, which a user expects to stay as they are.
+  // The source, whose sound a user expects to stay as it is, and as much of that as sound settings
+  // can say. The movie is null when there is none.
+  Movie movie = nullptr;
   u32 sampleRate = 0;  // 16.16
   i16 channels = 0;
 };

@@ -68,7 +68,8 @@ TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
   AddSoundTrack(movie.get(), TestTone(3528));
   SaveMovie(movie.get(), folder_ / "clip.mov");
 
-  Run("export clip.mov tape.dv");
+  EXPECT_TRUE(Has(Run("export clip.mov tape.dv"),
+                  "its sound has 32000 instead of 44100 Hz, 12 instead of 16 bits\n"));
   EXPECT_EQ(Contents("tape.dv").size(), 3 * 120000u);
   Run("export clip.mov tape.dv --system pal");
   EXPECT_EQ(Contents("tape.dv").size(), 2 * 144000u);

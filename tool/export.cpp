@@ -27,8 +27,9 @@ std::optional<CodecChoice> ReadChoice(std::span<char*> arguments) {
   return arguments.empty() ? std::optional(choice) : std::nullopt;
 }
 
-// As far as sound settings can say it: up to two channels, and rates that fit 16.16.
+// Sound settings can say up to two channels, and rates that fit 16.16.
 void KeepSoundOf(Movie movie, CodecChoice& choice) {
+  choice.movie = movie;
   StreamFormatRecord format{};
   HostTrackGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
   choice.sampleRate =

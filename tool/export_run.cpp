@@ -12,6 +12,7 @@
 #include "tool/files.h"
 #include "tool/interrupts.h"
 #include "tool/movie_files.h"
+#include "tool/sound_loss.h"
 #include "tool/staging_folder.h"
 
 namespace {
@@ -76,6 +77,11 @@ int RunExport(const char* name, const CodecChoice& choice, const ExportWork& wor
   if (applied != kSuccess && IsCodecMissing('scom', choice.sound))
     return Fail(CodeText(choice.sound),
                 "there is no such compressor; `lumetra components` lists them as 'scom'");
+  if (applied == kSoundFormatUnknown)
+    return Fail(CodeText(choice.sound), "such a file cannot hold sound of this format");
   if (applied != kSuccess) return Fail(name, "cannot have these settings: " + ReasonOf(applied));
-  return Write(name, exporter.Get(), work);
+  const std::string loss = SoundLoss(choice, exporter.Get());
+  const int code = Write(name, exporter.Get(), work);
+  if (code == 0 && !loss.empty()) std::printf("%s: %s\n", name, loss.c_str());
+  return code;
 }

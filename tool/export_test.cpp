@@ -26,6 +26,10 @@ class ExportCommand : public testing::Test {
     SaveMovie(movie.get(), folder_ / "in.mov");
   }
   ProgramResult Run(const std::string& arguments) { return RunLumetra(arguments, folder_.Path()); }
+  audio::SoundFileContents SoundIn(const char* name) {
+    std::ifstream bytes(folder_ / name, std::ios::binary);
+    return audio::SoundFileInMemory({std::istreambuf_iterator<char>(bytes), {}}).Contents();
+  }
 
   const TemporaryFolder folder_;
 };
@@ -91,17 +95,41 @@ TEST_F(ExportCommand, RefusesOptionsThatAFileHasNoPlaceFor) {
 TEST_F(ExportCommand, WritesTheSoundAloneIntoASoundFile) {
   using namespace sndfile;
   for (const auto& [out, options, format] : {std::tuple("out.wav", "", kWaveFile | kPcm16),
+                                             {"out.wav", " --sound twos", kWaveFile | kPcm16},
                                              {"out.au", "", kSunFile | kMuLaw},
                                              {"out.aif", "", kAiffFile | kPcm16},
                                              {"out.aif", " --sound in24", kAiffFile | kPcm24}}) {
     const ProgramResult result = Run(std::string("export in.mov ") + out + options);
     ASSERT_EQ(result.code, 0) << result.output;
-    std::ifstream bytes(folder_ / out, std::ios::binary);
-    const audio::SoundFileContents file =
-        audio::SoundFileInMemory({std::istreambuf_iterator<char>(bytes), {}}).Contents();
+    const audio::SoundFileContents file = SoundIn(out);
     EXPECT_EQ(std::tuple(file.format, file.rate, file.channels, file.frames),
               std::tuple(format, 22050, 1, 22050));
   }
+}
+
+TEST_F(ExportCommand, KeepsSoundAsTheMovieHasItOrTellsWhatIsLost) {
+  using namespace sndfile;
+  RunCommand("cd " + Quote(folder_.Path()) +
+             " && sox -V1 -n -r 96000 -b 24 -c 3 in.wav synth 0.01 sine 440");
+  ASSERT_EQ(Run("movie in.mov --sound in.wav").code, 0);
+  const auto lossOf = [this](const std::string& arguments) {
+    const std::string told = Run("export in.mov " + arguments).output;
+    return told.substr(told.find('\n') + 1);
+  };
+  for (const auto& [out, loss, format, rate, channels] :
+       {std::tuple("a.aif", "", kAiffFile | kPcm24, 96000, 3),
+        {"a.wav", "a.wav: its sound has 2 instead of 3 channels\n", kWaveFile | kPcm24, 96000, 2},
+        {"a.au",
+         "a.au: its sound has 48000 instead of 96000 Hz, 8 instead of 24 bits, "
+         "2 instead of 3 channels\n",
+         kSunFile | kMuLaw, 48000, 2}}) {
+    EXPECT_EQ(lossOf(out), loss);
+    const audio::SoundFileContents file = SoundIn(out);
+    EXPECT_EQ(std::tuple(file.format, file.rate, file.channels),
+              std::tuple(format, rate, channels));
+  }
+  EXPECT_EQ(lossOf("a.mov --sound in24"),
+            "a.mov: its sound has 48000 instead of 96000 Hz, 2 instead of 3 channels\n");
 }
 
 TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
@@ -136,6 +164,8 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
            {"in.mov old.xyz", 1, " .mov"},
            {"in.mov old.mov --video none", 1, "no such compressor"},
            {"in.mov old.mov --sound none", 1, "no such compressor"},
+           {"in.mov new.wav --sound ima4", 1, "ima4: such a file cannot hold"},
+           {"in.mov new.au --sound QDM2", 1, "QDM2: such a file cannot hold"},
            {"in.mov old.mov --fps 0", 2, "Usage"},
            {"in.mov old.mov --system pal", 1, "means nothing"},
            {"old.mov new.avi", 1, "holds no movie"},
