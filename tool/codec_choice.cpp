@@ -1,5 +1,6 @@
 #include "tool/codec_choice.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 
@@ -48,7 +49,10 @@ Status ChooseVideo(const CodecChoice& choice, Instance video) {
   if (choice.video != 0 || !defaultIsHere)
     spatial = {choice.video != 0 ? choice.video : FourCC{'jpeg'}, 0, spatial.depth,
                spatial.spatialQuality};
-  if (choice.quality) spatial.spatialQuality = temporal.temporalQuality = *choice.quality;
+  if (choice.quality) {
+    spatial.spatialQuality = *choice.quality;
+    temporal.temporalQuality = std::max(1u, *choice.quality);  // 0 asks for key frames alone
+  }
   if (choice.video != 0) spatial.depth = DepthFor(choice.video);
   if (choice.frameRate != 0) temporal.frameRate = choice.frameRate;
   if (const Status status = LiftDataRate(video)) return status;

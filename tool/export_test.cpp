@@ -48,6 +48,9 @@ TEST_F(ExportCommand, UsesTheCodecsAskedForAndKeepsTheRest) {
   Run("export in.mov low.mov --quality 100");
   Run("export in.mov high.mov --quality 1000");
   EXPECT_LT(file_size(folder_ / "low.mov"), file_size(folder_ / "high.mov"));
+
+  Run("export in.mov lowest.mov --video cvid --quality 0");
+  EXPECT_NE(Run("info lowest.mov").output.find("25 samples, 2 key frames,"), std::string::npos);
 }
 
 TEST_F(ExportCommand, WritesAviAtTheRateAndQualityAskedFor) {
