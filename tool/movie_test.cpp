@@ -98,7 +98,9 @@ TEST_F(MovieCommand, AddsATimecodeThatInfoTellsAndFrameShows) {
   Run("frame a.mov 0 first.ppm");
   Run("frame a.mov 0.04 second.ppm");
   EXPECT_NE(Read("first.ppm"), Read("second.ppm"));
-  EXPECT_EQ(Run("movie a.mov 0.ppm --timecode 10:00:00:25").code, 1);
+  for (const char* arguments : {"movie a.mov 0.ppm --timecode 10:00:00:25",
+                                "movie a.mov 0.ppm --fps 29.97 --timecode 00:01:00;00"})
+    EXPECT_NE(Run(arguments).output.find("there is no such label"), std::string::npos) << arguments;
   EXPECT_EQ(Run("movie a.mov 0.ppm --timecode 10:60:00:00").code, 2);
 }
 

@@ -33,9 +33,13 @@ bool AddTimecodeTrack(NewMovieFile& file, const FirstLabel& first, i32 timeScale
   const TimecodeSampleDesc description{sizeof description, 'tmcd', {}, definition};
 
   const Media media = file.AddTrack('tmcd', timeScale, 100, 16);
+  const Instance handler = HostMediaGetHandler(media);
   i32 frame = 0;
-  CallTimeCodeTimeCodeToFrame(HostMediaGetHandler(media), &definition, &first.record, &frame);
-  CallTimeCodeSetFlags(HostMediaGetHandler(media), 1, 1);
+  TimecodeRecord label{};
+  CallTimeCodeTimeCodeToFrame(handler, &definition, &first.record, &frame);
+  CallTimeCodeFrameToTimeCode(handler, frame, &definition, &label);
+  if (label.frames != first.record.frames) return false;  // it is one of those that are dropped
+  CallTimeCodeSetFlags(handler, 1, 1);
   u8 sample[4];
   StoreBig(sample, frame);
   file.AddSamples(media,
