@@ -9,6 +9,7 @@ int ListComponents(int count, char** arguments);
 int ConvertPicture(int count, char** arguments);
 int MakeMovie(int count, char** arguments);
 int DescribeMovie(int count, char** arguments);
+int PrintMovie(const char* name);  // the same for one file
 int ExportFile(int count, char** arguments);
 int ExportDemo(int count, char** arguments);
 int ShowFrame(int count, char** arguments);

@@ -14,7 +14,8 @@ std::string NameText(Handle name) { return std::string(TextInField(HandleBytes(n
 
 }  // namespace
 
-int ListComponents(int, char**) {
+int ListComponents(int count, char**) {
+  if (count != 0) return 2;
   int failures = 0;
   const Handle name = HostHandleNewA(0);
   for (const Component component : RegisteredAs(0)) {

@@ -1,12 +1,12 @@
 #include <cstdio>
-#include <cstring>
 
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
+#include "tool/arguments.h"
 #include "tool/codec_choice.h"
 #include "tool/commands.h"
-#include "tool/files.h"
+#include "tool/movie_files.h"
 
 namespace {
 
@@ -32,13 +32,18 @@ std::vector<u8> Compress(Picture& picture, u32 quality, Status* status) {
   return stream;
 }
 
+constexpr Option<std::optional<u32>> kOptions[] = {
+    {"--quality", kQualityValues, [](const char* value, std::optional<u32>& quality) {
+       return (quality = ReadQuality(value)).has_value();
+     }}};
+
 }  // namespace
 
 int ConvertPicture(int count, char** arguments) {
-  const bool hasQuality = count == 4 && std::strcmp(arguments[2], "--quality") == 0;
-  const std::optional<u32> quality = hasQuality ? ReadQuality(arguments[3]) : 512;
-  if (!quality || (!hasQuality && count != 2)) return 2;
-  const char *from = arguments[0], *to = arguments[1];
+  std::optional<u32> quality = 512;
+  const auto names = ReadArguments({arguments, arguments + count}, kOptions, quality);
+  if (!names || names->size() != 2) return 2;
+  const char *const from = names->front(), *const to = names->back();
 
   if (Overwrites(to, from)) return 1;
   std::optional<Picture> picture = ReadPpmFile(from);
@@ -46,10 +51,7 @@ int ConvertPicture(int count, char** arguments) {
 
   Status status;
   const std::vector<u8> stream = Compress(*picture, *quality, &status);
-  if (status != kSuccess) {
-    std::fprintf(stderr, "lumetra: %s: cannot be compressed, status %d\n", from, status);
-    return 1;
-  }
+  if (status != kSuccess) return Fail(from, "cannot be compressed: " + ReasonOf(status));
   if (!WriteWholeFile(to, stream)) return 1;
   std::printf("%s: %d x %d, %zu bytes\n", to, picture->width, picture->height, stream.size());
   return 0;

@@ -59,8 +59,10 @@ TEST_F(ConvertCommand, SaysWhatItCannotDo) {
   };
   for (const Case& c : {
            Case{"red.ppm", 2, "Usage"},
-           Case{"red.ppm red.jpg --quality 1025", 2, "Usage"},
-           Case{"red.ppm red.jpg --quality 5x", 2, "Usage"},
+           Case{"red.ppm red.jpg --quality", 2, "--quality: needs a whole number from 0 to 1024\n"},
+           Case{"red.ppm red.jpg --quality 1025", 2, "from 0 to 1024, not 1025\nUsage"},
+           Case{"red.ppm red.jpg --quality 5x", 2, "from 0 to 1024, not 5x\nUsage"},
+           Case{"red.ppm red.jpg --loud 5", 2, "--loud: there is no such option\nUsage"},
            Case{"missing.ppm red.jpg", 1, "missing.ppm: cannot be opened"},
            Case{". red.jpg", 1, ".: cannot be"},
            Case{"text red.jpg", 1, "is not a whole PPM picture"},

@@ -11,6 +11,8 @@
 #include "host/movie_exporter_calls.h"
 #include "tool/commands.h"
 #include "tool/export_run.h"
+#include "tool/files.h"
+#include "tool/registered.h"
 
 // An export from data procedures: a ball that bounces before drifting colours, and a note at each
 // bounce.
@@ -100,7 +102,7 @@ OwnedHandle HandleOf(const Description& description) {
 }  // namespace
 
 int ExportDemo(int count, char** arguments) {
-  if (count != 1) return 2;
+  if (count != 1 || !NamesMovie(arguments[0])) return 2;
   const SoundFormatDesc sound{sizeof sound,          'sowt', 0, 0, 0, 0, 0, 0, 2, 16, 0, 0,
                               u32{kSampleRate} << 16};
   Maker makers[] = {
@@ -123,10 +125,11 @@ int ExportDemo(int count, char** arguments) {
     }
     return CallMovieExporterFromDataSources(exporter, alias, 'alis');
   });
-  if (code != 0 || DescribeMovie(1, arguments) != 0) return 1;
-  std::printf(
-      "\nFor a movie of your own, or for this one again:\n"
-      "  ./run export %s out.mov --video cvid --quality 768 --sound twos\n",
-      arguments[0]);
+  if (code != 0 || PrintMovie(arguments[0]) != 0) return 1;
+  if (IsRegistered('imdc', choice.video))  // not on every system
+    std::printf(
+        "\nFor a movie of your own, or for this one again:\n"
+        "  ./run export %s again.mov --video cvid --quality 768 --sound twos\n",
+        arguments[0]);
   return 0;
 }

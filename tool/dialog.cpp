@@ -87,8 +87,11 @@ Opener OpenerOf(const char* first, const char* second, const char* file) {
   i16 id;
   const char* end = second + std::strlen(second);
   const auto [stop, error] = std::from_chars(second, end, id);
-  if (error != std::errc() || stop != end || file) return nullptr;
-  return [=] { return TryDialog(first, id); };
+  if (error != std::errc() || stop != end) {
+    Fail(second, "is no number of a dialog");
+    return nullptr;
+  }
+  return file ? nullptr : Opener([=] { return TryDialog(first, id); });
 }
 
 void Print(const Sight& sight, DialogAnswer answer) {

@@ -1,8 +1,8 @@
 #include <algorithm>
-#include <span>
 
 #include "host/movie_exporter_calls.h"
 #include "host/tracks.h"
+#include "tool/arguments.h"
 #include "tool/commands.h"
 #include "tool/export_run.h"
 #include "tool/files.h"
@@ -10,22 +10,25 @@
 
 namespace {
 
-std::optional<CodecChoice> ReadChoice(std::span<char*> arguments) {
-  CodecChoice choice;
-  for (; arguments.size() >= 2; arguments = arguments.subspan(2)) {
-    const std::string_view option = arguments[0], value = arguments[1];
-    const bool understood =
-        option == "--video"   ? (choice.video = ReadCode(value)) != 0
-        : option == "--sound" ? (choice.sound = ReadCode(value)) != 0
-        : option == "--fps"   ? (choice.frameRate = ReadFrameRate(arguments[1])) != 0
-        : option == "--system"
-            ? (choice.system = ReadCode(value)) == 'ntsc' || choice.system == 'pal '
-        : option == "--quality" ? (choice.quality = ReadQuality(value)).has_value()
-                                : false;
-    if (!understood) return std::nullopt;
-  }
-  return arguments.empty() ? std::optional(choice) : std::nullopt;
-}
+constexpr Option<CodecChoice> kOptions[] = {
+    {"--video", "a code of up to four letters",
+     [](const char* value, CodecChoice& choice) { return (choice.video = ReadCode(value)) != 0; }},
+    {"--quality", kQualityValues,
+     [](const char* value, CodecChoice& choice) {
+       return (choice.quality = ReadQuality(value)).has_value();
+     }},
+    {"--sound", "a code of up to four letters",
+     [](const char* value, CodecChoice& choice) { return (choice.sound = ReadCode(value)) != 0; }},
+    {"--fps", "a number above 0 and up to 512",
+     [](const char* value, CodecChoice& choice) {
+       return (choice.frameRate = ReadFrameRate(value)) != 0;
+     }},
+    {"--system", "ntsc or pal",
+     [](const char* value, CodecChoice& choice) {
+       choice.system = ReadCode(value);
+       return choice.system == 'ntsc' || choice.system == 'pal ';
+     }},
+};
 
 // Sound settings can say up to two channels, and rates that fit 16.16.
 void KeepSoundOf(Movie movie, CodecChoice& choice) {
@@ -40,16 +43,16 @@ void KeepSoundOf(Movie movie, CodecChoice& choice) {
 }  // namespace
 
 int ExportFile(int count, char** arguments) {
-  if (count < 2) return 2;
-  const char *const in = arguments[0], *const out = arguments[1];
-  std::optional<CodecChoice> choice = ReadChoice(std::span(arguments, count).subspan(2));
-  if (!choice) return 2;
+  CodecChoice choice;
+  const auto names = ReadArguments({arguments, arguments + count}, kOptions, choice);
+  if (!names || names->size() != 2) return 2;
+  const char *const in = names->front(), *const out = names->back();
 
   if (Overwrites(out, in)) return 1;
   const OwnedMovie movie = ReadMovieFile(in);
   if (!movie) return 1;
-  KeepSoundOf(movie.get(), *choice);
-  return RunExport(out, *choice, [&](Instance exporter, Handle alias) {
+  KeepSoundOf(movie.get(), choice);
+  return RunExport(out, choice, [&](Instance exporter, Handle alias) {
     return CallMovieExporterToDataRef(exporter, alias, 'alis', movie.get(), nullptr, 0,
                                       HostMovieGetDuration(movie.get()));
   });

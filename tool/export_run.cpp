@@ -12,6 +12,7 @@
 #include "tool/files.h"
 #include "tool/interrupts.h"
 #include "tool/movie_files.h"
+#include "tool/registered.h"
 #include "tool/sound_loss.h"
 #include "tool/staging_folder.h"
 
@@ -25,11 +26,6 @@ Status ShowProgress(Movie, i16 message, i16, Fixed done, void*) {
       std::fprintf(stderr, "\r%3d %%", static_cast<int>(done * 100 >> 16));
   }
   return Interrupted() ? kCancelled : kSuccess;
-}
-
-bool IsCodecMissing(FourCC componentType, FourCC code) {
-  const ComponentSpec codecs{componentType, code, 0, 0, 0};
-  return code != 0 && HostComponentNextMatch(0, &codecs) == 0;
 }
 
 void TellWritten(const std::vector<std::filesystem::path>& files, f64 seconds) {
@@ -70,11 +66,11 @@ int RunExport(const char* name, const CodecChoice& choice, const ExportWork& wor
   if (!exporter) return Fail(name, known);
   if (const char* option = OptionWithoutPlace(choice, exporter.Get()))
     return Fail(option, "means nothing for such a file");
-  if (IsCodecMissing('imco', choice.video))
+  if (choice.video != 0 && !IsRegistered('imco', choice.video))
     return Fail(CodeText(choice.video),
                 "there is no such compressor; `lumetra components` lists them as 'imco'");
   const Status applied = ApplyChoice(choice, exporter.Get());
-  if (applied != kSuccess && IsCodecMissing('scom', choice.sound))
+  if (applied != kSuccess && choice.sound != 0 && !IsRegistered('scom', choice.sound))
     return Fail(CodeText(choice.sound),
                 "there is no such compressor; `lumetra components` lists them as 'scom'");
   if (applied == kSoundFormatUnknown)

@@ -147,6 +147,9 @@ TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
   EXPECT_NEAR(file.tracks[0].mediaDuration, 22050, 4096);
   EXPECT_EQ(file.duration, file.timeScale);
 
+  EXPECT_NE(Run("export out.mov again.mov").output.find("there is no decoder for its sound"),
+            std::string::npos);
+
   const reference::qdm2::Decoder decoder(word(1), word(2), word(3));
   EXPECT_EQ(file.tracks[0].samples.at(0).size, static_cast<u32>(decoder.PacketSize()));
   const std::vector<f64> heard = decoder.Decode(file.Bytes(file.tracks[0])).at(0);
@@ -169,12 +172,12 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
            {"in.mov old.mov --sound none", 1, "no such compressor"},
            {"in.mov new.wav --sound ima4", 1, "ima4: such a file cannot hold"},
            {"in.mov new.au --sound QDM2", 1, "QDM2: such a file cannot hold"},
-           {"in.mov old.mov --fps 0", 2, "Usage"},
+           {"in.mov old.mov --fps 0", 2, "--fps: needs a number above 0"},
            {"in.mov old.mov --system pal", 1, "means nothing"},
            {"old.mov new.avi", 1, "holds no movie"},
            {"in.mov nowhere/old.mov", 1, "no such file or folder"},
            {"gone.mov old.mov", 1, "cannot be opened"},
-           {"in.mov old.mov --quality 1025", 2, "Usage"},
+           {"in.mov old.mov --system secam", 2, "--system: needs ntsc or pal, not secam\nUsage"},
        }) {
     const ProgramResult result = Run(std::string("export ") + arguments);
     EXPECT_EQ(result.code, code) << arguments;

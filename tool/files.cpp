@@ -41,6 +41,12 @@ int Fail(std::string_view subject, std::string_view reason) {
   return 1;
 }
 
+bool NamesMovie(std::string_view name) {
+  const bool isMovie = name.ends_with(".mov");
+  if (!isMovie) Fail(name, "does not end in .mov, as the new movie must");
+  return isMovie;
+}
+
 std::optional<std::string> ReadWholeFile(const char* name) {
   std::ifstream input(PathOf(name), std::ios::binary);
   std::ostringstream contents;

@@ -11,6 +11,9 @@
 // Tells "lumetra: SUBJECT: REASON", and answers the exit code of a failure.
 int Fail(std::string_view subject, std::string_view reason);
 
+// Whether a new movie may have this name.
+bool NamesMovie(std::string_view name);
+
 std::optional<std::string> ReadWholeFile(const char* name);
 std::optional<Picture> ReadPpmFile(const char* name);
 // An older file is replaced only by a whole one.

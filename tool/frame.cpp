@@ -37,7 +37,10 @@ int ShowFrame(int count, char** arguments) {
   const char *from = arguments[0], *to = arguments[2];
   char* end = nullptr;
   const f64 seconds = std::strtod(arguments[1], &end);
-  if (end == arguments[1] || *end != '\0' || !(seconds >= 0)) return 2;
+  if (end == arguments[1] || *end != '\0' || !(seconds >= 0)) {
+    Fail(arguments[1], "is no number of seconds");
+    return 2;
+  }
 
   if (Overwrites(to, from)) return 1;
   const OwnedMovie owner = ReadMovieFile(from);

@@ -60,13 +60,14 @@ void PrintTrack(Movie movie, Track track) {
 
 }  // namespace
 
-int DescribeMovie(int count, char** arguments) {
-  if (count != 1) return 2;
-  const OwnedMovie owner = ReadMovieFile(arguments[0]);
+int DescribeMovie(int count, char** arguments) { return count == 1 ? PrintMovie(arguments[0]) : 2; }
+
+int PrintMovie(const char* name) {
+  const OwnedMovie owner = ReadMovieFile(name);
   const Movie movie = owner.get();
   if (!movie) return 1;
 
-  std::printf("%s: %.3f s", arguments[0], Seconds(movie, HostMovieGetDuration(movie)));
+  std::printf("%s: %.3f s", name, Seconds(movie, HostMovieGetDuration(movie)));
   Rect box;
   HostMovieGetBox(movie, &box);
   if (!IsEmpty(box)) std::printf(", %d x %d", WidthOf(box), HeightOf(box));

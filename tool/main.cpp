@@ -1,13 +1,14 @@
+#include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 #include "host/memory.h"
 #include "tool/commands.h"
+#include "tool/files.h"
 
 namespace {
 
 struct Command {
-  const char* name;
+  std::string_view name;
   std::string usage;
   int (*run)(int count, char** arguments);
 };
@@ -37,27 +38,29 @@ const Command kCommands[] = {
     {"dialog", DialogUsage(), ShowDialog},
 };
 
-int ShowUsage() {
-  std::fputs("Usage:\n", stderr);
-  for (const Command& command : kCommands) std::fprintf(stderr, "  %s\n", command.usage.c_str());
-  return 2;
+void PrintUsage(std::FILE* to) {
+  std::fputs("Usage:\n", to);
+  for (const Command& command : kCommands) std::fprintf(to, "  %s\n", command.usage.c_str());
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-  for (const Command& command : kCommands)
-    if (count > 1 && std::strcmp(arguments[1], command.name) == 0) {
-      if (HostMemoryErrorA() == kHostNotBound) {
-        std::fputs(
-            "lumetra: the host, Lumetra.lms, cannot be found or loaded; on Windows the registry "
-            "value LMSysDir names its folder\n",
-            stderr);
-        return 1;
-      }
-      const int code = command.run(count - 2, arguments + 2);
-      if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command.usage.c_str());
-      return code;
-    }
-  return ShowUsage();
+  const std::string_view name = count > 1 ? arguments[1] : "";
+  if (name == "help" || name == "--help") {
+    PrintUsage(stdout);
+    return 0;
+  }
+  const auto command = std::ranges::find(kCommands, name, &Command::name);
+  if (command == std::end(kCommands)) {
+    if (count > 1) Fail(name, "there is no such command");
+    PrintUsage(stderr);
+    return 2;
+  }
+  if (HostMemoryErrorA() == kHostNotBound)
+    return Fail("the host, Lumetra.lms, cannot be found or loaded",
+                "on Windows the registry value LMSysDir names its folder");
+  const int code = command->run(count - 2, arguments + 2);
+  if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command->usage.c_str());
+  return code;
 }

@@ -6,6 +6,7 @@
 
 #include "host/handle_bytes.h"
 #include "os/files.h"
+#include "tool/arguments.h"
 #include "tool/commands.h"
 #include "tool/files.h"
 #include "tool/movie_files.h"
@@ -37,28 +38,20 @@ std::optional<FrameRate> ReadFrameRate(std::string_view text) {
   return FrameRate{scale * factor, 1000 / common * factor};
 }
 
-std::optional<Request> ReadRequest(std::span<char*> arguments) {
-  Request request;
-  for (std::size_t i = 0; i < arguments.size(); ++i) {
-    const std::string_view word = arguments[i];
-    const bool hasValue = i + 1 < arguments.size();
-    if (word == "--fps" && hasValue) {
-      const std::optional<FrameRate> rate = ReadFrameRate(arguments[++i]);
-      if (!rate) return std::nullopt;
-      request.rate = *rate;
-    } else if (word == "--sound" && hasValue && !request.sound) {
-      request.sound = arguments[++i];
-    } else if (word == "--timecode" && hasValue) {
-      if (!(request.timecode = ReadLabel(arguments[++i]))) return std::nullopt;
-    } else if (word.starts_with("--")) {
-      return std::nullopt;
-    } else {
-      request.pictures.push_back(arguments[i]);
-    }
-  }
-  if (request.pictures.empty() && (!request.sound || request.timecode)) return std::nullopt;
-  return request;
-}
+constexpr Option<Request> kOptions[] = {
+    {"--fps", "a number from 0.001 to 1000",
+     [](const char* value, Request& request) {
+       const std::optional<FrameRate> rate = ReadFrameRate(value);
+       if (rate) request.rate = *rate;
+       return rate.has_value();
+     }},
+    {"--sound", "one WAVE file",
+     [](const char* value, Request& request) { return !std::exchange(request.sound, value); }},
+    {"--timecode", "a label as 10:00:00:00, or with ';' before the frames",
+     [](const char* value, Request& request) {
+       return (request.timecode = ReadLabel(value)).has_value();
+     }},
+};
 
 std::vector<u8> RgbOf(const Picture& picture) {
   std::vector<u8> rgb(picture.argb.size() / 4 * 3);
@@ -115,22 +108,25 @@ int AddSound(const char* name, NewMovieFile& file) {
 }  // namespace
 
 int MakeMovie(int count, char** arguments) {
-  if (count == 0) return 2;
-  const char* name = arguments[0];
-  const std::optional<Request> request = ReadRequest(std::span(arguments, count).subspan(1));
+  Request request;
+  const auto names = ReadArguments({arguments, arguments + count}, kOptions, request);
+  if (!names || names->empty()) return 2;
+  const char* const name = names->front();
+  request.pictures.assign(names->begin() + 1, names->end());
   // Else a forgotten name would cost the first picture.
-  if (!request || !std::string_view(name).ends_with(".mov")) return 2;
+  if (!NamesMovie(name)) return 2;
+  if (request.pictures.empty() && (!request.sound || request.timecode)) return 2;
 
-  if (request->sound && Overwrites(name, request->sound)) return 1;
+  if (request.sound && Overwrites(name, request.sound)) return 1;
   NewMovieFile file(name);
-  if (const int code = AddPictures(*request, file)) return code;
-  if (request->timecode &&
-      !AddTimecodeTrack(file, *request->timecode, request->rate.timeScale, request->rate.duration,
-                        static_cast<i32>(request->pictures.size())))
+  if (const int code = AddPictures(request, file)) return code;
+  if (request.timecode &&
+      !AddTimecodeTrack(file, *request.timecode, request.rate.timeScale, request.rate.duration,
+                        static_cast<i32>(request.pictures.size())))
     return Fail("--timecode", "there is no such label at this frame rate");
-  if (request->sound)
-    if (const int code = AddSound(request->sound, file)) return code;
+  if (request.sound)
+    if (const int code = AddSound(request.sound, file)) return code;
   file.Finish();
   if (file.Error() != kSuccess) return Fail(name, "cannot be written: " + ReasonOf(file.Error()));
-  return DescribeMovie(1, arguments);
+  return PrintMovie(name);
 }

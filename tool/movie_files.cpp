@@ -24,20 +24,30 @@ OwnedMovie ReadMovieFile(const char* name) {
 
 std::string ReasonOf(Status status) {
   switch (status) {
+    case kBadParameter:
+      return "a name, a size or a setting is out of range";
     case kFileNotFound:
       return "no such file or folder";
     case kCannotOpenFile:
       return "it is a folder, or access is denied";
+    case kFileInUse:
+      return "the file is in use";
     case kDiskFull:
       return "the disk is full";
     case kFileTooLarge:
       return "it would be larger than such a file can be";
     case kReadFailed:
       return "the file is cut short, or the disk failed";
+    case kEndOfData:
+      return "the file ends too early";
     case kOutOfMemory:
       return "there is not enough memory";
     case kNoMovieInFile:
       return "it holds no movie";
+    case kBadTime:
+      return "a time is out of range";
+    case kBadSampleDescription:
+      return "it describes its pictures or sound wrongly";
     case kDamagedMovie:
       return "the movie is damaged";
     case kUnsupportedType:
@@ -46,6 +56,12 @@ std::string ReasonOf(Status status) {
       return "it was broken off";
     case kNoTrack:
       return "the movie has nothing that such a file can hold";
+    case kNoComponent:
+      return "a component that this needs is missing";
+    case kBadSoundFormat:
+      return "there is no decoder for its sound";
+    case kDepthUnsupported:
+      return "the codec takes no pictures of this size or depth";
     case kCodecCannotDo:
       return "there is no codec for its pictures, or none that does what is asked";
     case kDamagedData:

@@ -79,7 +79,7 @@ TEST_F(MovieCommand, FrameSaysWhyItShowsNothing) {
   resize_file(folder_ / "cut.mov", file_size(folder_ / "cut.mov") - 1);
 
   for (const auto& [arguments, reason] : {std::pair("cut.mov -1", "Usage"),
-                                          {"cut.mov 1s", "Usage"},
+                                          {"cut.mov 1s", "1s: is no number of seconds\nUsage"},
                                           {"cut.mov 0.5", "ends before that time"},
                                           {"cut.mov 0.39", "the file is cut short"},
                                           {"sound.mov 0", "has no pictures"},
@@ -156,9 +156,10 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
   const auto before = fileCount();
   for (const auto& [arguments, code, reason] : {
            std::tuple("movie a.mov", 2, "Usage"),
-           {"movie 0.ppm 1.ppm", 2, "Usage"},
-           {"movie a.mov 0.ppm --fps 0", 2, "Usage"},
-           {"movie a.mov 0.ppm --sound", 2, "Usage"},
+           {"movie 0.ppm 1.ppm", 2, "0.ppm: does not end in .mov"},
+           {"movie a.mov 0.ppm --fps 0", 2, "--fps: needs a number from 0.001 to 1000, not 0"},
+           {"movie a.mov 0.ppm --sound", 2, "--sound: needs one WAVE file\nUsage"},
+           {"demo a.avi", 2, "a.avi: does not end in .mov"},
            {"movie a.mov 0.ppm none.ppm", 1, "none.ppm: cannot be opened"},
            {"movie a.mov 0.ppm small.ppm", 1, "small.ppm: has another size"},
            {"movie a.mov 0.ppm --sound 0.ppm", 1, "0.ppm: is not a WAVE file"},
