@@ -12,6 +12,7 @@
 #include "tool/commands.h"
 #include "tool/dialog_trial.h"
 #include "tool/files.h"
+#include "tool/movie_files.h"
 
 namespace {
 
@@ -66,13 +67,16 @@ std::optional<DialogAnswer> OpenKnown(std::string_view type, std::string_view su
                                       const char* file) {
   std::string names;
   for (const KnownDialog& known : KnownDialogs()) {
-    names +=
-        (names.empty() ? "" : ", ") + std::string(known.type) + ' ' + std::string(known.subtype);
-    if (known.type != Trimmed(type) || known.subtype != Trimmed(subtype)) continue;
+    const bool isForAny = known.subtype.empty();
+    names += (names.empty() ? "" : ", ") + std::string(known.type) + ' ' +
+             std::string(isForAny ? "CODE" : known.subtype);
+    if (known.type != Trimmed(type) || (!isForAny && known.subtype != Trimmed(subtype))) continue;
     Instance component;
     if (const Status status =
-            HostComponentOpenDefaultOut(CodeOf(type), CodeOf(subtype), &component))
-      return DialogAnswer{status};
+            HostComponentOpenDefaultOut(CodeOf(type), CodeOf(subtype), &component)) {
+      Fail(subtype, "cannot be opened: " + ReasonOf(status));
+      return std::nullopt;
+    }
     const ScopeExit close([&] { HostComponentCloseInstance(component); });
     return known.open(component, file);
   }

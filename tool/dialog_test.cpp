@@ -62,6 +62,11 @@ TEST_F(DialogCommand, OpensAnExporterOnAMovie) {
   EXPECT_NE(Run("spit FLI out.ppm 2").output.find("the answer -128"), std::string::npos);
 }
 
+TEST_F(DialogCommand, OpensTheDialogOfEveryCompressorThatHasOne) {
+  for (const char* compressor : {"imco dvcp", "imco avr", "imco dmb1", "scom in24"})
+    EXPECT_EQ(Run(std::string(compressor) + " out.ppm").code, 0) << compressor;
+}
+
 TEST_F(DialogCommand, SaysWhatItCannotDo) {
   const std::tuple<const char*, int, const char*> cases[] = {
       {"own.lmr 500", 2, "Usage"},
@@ -72,6 +77,8 @@ TEST_F(DialogCommand, SaysWhatItCannotDo) {
       {"bad.lmr 9 out.ppm", 1, "bad.lmr:2: the next item must have the number 1"},
       {"own.lmr 500 ./own.lmr", 1, "own.lmr: would be overwritten"},
       {"scdi imag own.lmr --with own.lmr", 1, "own.lmr: would be overwritten"},
+      {"imco none out.ppm", 1, "none: cannot be opened: a component that this needs is missing"},
+      {"imco rpza out.ppm", 1, "rpza: no dialog appeared"},
       {"scdi none out.ppm", 1, "no such dialog; there are "},
       {"scdi imag out.ppm --with own.lmr", 1, "own.lmr: is not a whole PPM picture"},
   };

@@ -115,18 +115,8 @@ std::optional<DialogAnswer> AskForImport(Instance importer, const char* file) {
 }
 
 constexpr KnownDialog kKnownDialogs[] = {
-    {"imco", "jpeg", AskForImageOptions},
-    {"imco", "mjpa", AskForImageOptions},
-    {"imco", "mjpb", AskForImageOptions},
-    {"imco", "dvc", AskForImageOptions},
-    {"imco", "h263", AskForImageOptions},
-    {"imco", "SVQ1", AskForImageOptions},
-    {"imco", "SVQ3", AskForImageOptions},
-    {"scom", "fl32", AskForSoundOptions},
-    {"scom", "fl64", AskForSoundOptions},
-    {"scom", "in24", AskForSoundOptions},
-    {"scom", "in32", AskForSoundOptions},
-    {"scom", "QDM2", AskForSoundOptions},
+    {"imco", "", AskForImageOptions},
+    {"scom", "", AskForSoundOptions},
     {"scdi", "audi", AskForAudioSettings},
     {"scdi", "imag", AskForSettings<CallStdCompressionRequestSequenceSettings>},
     {"scdi", "imag:image", AskForSettings<CallStdCompressionRequestImageSettings>},

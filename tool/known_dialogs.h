@@ -14,7 +14,8 @@ struct DialogAnswer {
 };
 
 struct KnownDialog {
-  // Without the spaces that end a code; behind a colon the name of one of several: "imag:size".
+  // Without the spaces that end a code; behind a colon the name of one of several: "imag:size". An
+  // empty subtype stands for every component of the type.
   std::string_view type, subtype;
   // The file, or null, is what the dialog is about. Nothing when it cannot be used, which is told.
   std::optional<DialogAnswer> (*open)(Instance component, const char* file);
