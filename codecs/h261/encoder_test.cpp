@@ -322,16 +322,18 @@ TEST_P(H261DataRate, IsHeld) {
 }
 
 TEST_P(H261DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
-  constexpr int kCut = 8, kFrames = 60;
   const auto [bytesPerFrame, fast] = GetParam();
-  Sequence sequence(kQcif, {.dataRate = BytesPerFrame(bytesPerFrame), .fast = fast});
-  f64 total = 0;
-  for (int n = 0; n < kFrames; ++n) {
-    sequence.Put(film::Still(kWidth, kHeight, n >= kCut));
-    total += static_cast<f64>(sequence.bytes.size());
+  for (const int cut : {8, 150}) {  // in start-up and long after it
+    const int frames = cut + 100;
+    Sequence sequence(kQcif, {.dataRate = BytesPerFrame(bytesPerFrame), .fast = fast});
+    f64 total = 0;
+    for (int n = 0; n < frames; ++n) {
+      sequence.Put(film::Still(kWidth, kHeight, n >= cut));
+      total += static_cast<f64>(sequence.bytes.size());
+    }
+    EXPECT_LT(std::ranges::count(sequence.kinds, 'E'), 5) << sequence.kinds;
+    EXPECT_LT(total, (frames + 30) * bytesPerFrame);
   }
-  EXPECT_LT(std::ranges::count(sequence.kinds, 'E'), 5) << sequence.kinds;
-  EXPECT_LT(total, (kFrames + 30) * bytesPerFrame);
 }
 
 INSTANTIATE_TEST_SUITE_P(Bytes, H261DataRate,

@@ -9,6 +9,7 @@ namespace {
 constexpr f64 kIdealFullness = 0.1;
 constexpr f64 kIntraShare = 3;          // an intra picture takes one in so many bits of the room
 constexpr f64 kIntraBitsPerSample = 8;  // but no more than this
+constexpr f64 kMostOfRoom = 0.8;        // a picture often gets larger than its target
 
 f64 RoundedFrames(f64 frames) { return std::max(std::floor(frames + 0.5), 1.0); }
 
@@ -27,8 +28,11 @@ f64 RateBuffer::PredictedTarget(DataRate rate) const {
                                                     : (filled - kIdealFullness) * share);
 }
 
+// The most that the next picture may take after start-up.
+f64 RateBuffer::Room(DataRate rate) const { return rate.BitsPerFrame() + size_ - fullness_; }
+
 bool RateBuffer::HasRoom(DataRate rate) const {
-  return startingUp_ || PredictedTarget(rate) <= rate.BitsPerFrame() + size_ - fullness_;
+  return startingUp_ || PredictedTarget(rate) <= Room(rate);
 }
 
 f64 RateBuffer::Target(DataRate rate, bool intra, int lumaSamples) const {
@@ -36,12 +40,14 @@ f64 RateBuffer::Target(DataRate rate, bool intra, int lumaSamples) const {
   const f64 frames = startingUp_ ? creditSeconds_ / (kIntraShare * rate.frameSeconds)
                                  : (size_ - fullness_) / (kIntraShare * rate.BitsPerFrame());
   const f64 bitsPerSample = rate.bitsPerSecond * rate.frameSeconds / lumaSamples;
-  return PredictedTarget(rate) *
-         RoundedFrames(std::min(frames, kIntraBitsPerSample / bitsPerSample));
+  const f64 target =
+      PredictedTarget(rate) * RoundedFrames(std::min(frames, kIntraBitsPerSample / bitsPerSample));
+  // Beyond the room the picture would be refused, and so would those after it.
+  return startingUp_ ? target : std::min(target, kMostOfRoom * Room(rate));
 }
 
 bool RateBuffer::Accepts(DataRate rate, f64 bits, f64 target) const {
-  return startingUp_ ? bits < 2 * target : fullness_ - rate.BitsPerFrame() + bits < size_;
+  return startingUp_ ? bits < 2 * target : bits < Room(rate);
 }
 
 void RateBuffer::Count(DataRate rate, f64 bits, bool fast, bool empty) {

@@ -30,6 +30,7 @@ class RateBuffer {
 
  private:
   f64 PredictedTarget(DataRate rate) const;
+  f64 Room(DataRate rate) const;
 
   bool startingUp_ = true;
   f64 creditSeconds_ = 3;
