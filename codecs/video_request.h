@@ -42,20 +42,24 @@ inline bool AsksForKeyFrame(const FrameCompressRequest& request) {
 }
 
 // SVQ1 and SVQ3 answer a frame's size where the request has its buffer's. A caller that keeps one
-// request hands that size in with the next frame, and still means the room that it gave at first.
+// request for a sequence hands that size in with the next frame, and still means the room that it
+// gave at first. In any other request the size is a limit, so each sequence begins without answer.
 class AnsweredSize {
  public:
   void TakeBack(FrameCompressRequest& request) const {
-    if (request.data == buffer_ && request.bufferSize == frameSize_) request.bufferSize = room_;
+    if (&request == request_ && request.data == buffer_ && request.bufferSize == frameSize_)
+      request.bufferSize = room_;
   }
 
   void Answer(FrameCompressRequest& request, std::size_t frameSize) {
+    request_ = &request;
     buffer_ = request.data;
     room_ = request.bufferSize;
     request.bufferSize = frameSize_ = static_cast<i32>(frameSize);
   }
 
  private:
+  const FrameCompressRequest* request_ = nullptr;
   const u8* buffer_ = nullptr;
   i32 room_ = 0, frameSize_ = 0;
 };

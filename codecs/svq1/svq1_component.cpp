@@ -119,6 +119,7 @@ Status AskForSource(FrameCompressRequest& request) {
 
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
   compressor->encoder.reset();
+  compressor->answeredSize = {};
   compressor->width = compressor->height = 0;
   if (const Status status = AskForSource(*request)) return status;
   const int width = DescriptionOf(request->description).width;

@@ -170,6 +170,19 @@ TEST_F(Svq1Compressor, ARequestThatIsKeptKeepsItsRoom) {
   }
 }
 
+TEST_F(Svq1Compressor, TheLastFramesSizeIsALimitInAnotherRequestOrSequence) {
+  const Frame flat = film::Paint(32, 32, [](int, int) { return macroblocks::Rgb{}; });
+  ASSERT_EQ(Prepare(32, 32), kSuccess);
+  ASSERT_EQ(Compress(flat), kSuccess);
+  const i32 size = request_.bufferSize;
+  Frame film = Film(32, 32, 0);
+  FrameCompressRequest other = request_;
+  other.source = MapOf(film.bytes, 32, 32, 32);
+  EXPECT_EQ(CallImageCodecBandCompress(codec_, &other), kBufferTooSmall);
+  ASSERT_EQ(Prepare(32, 32), kSuccess);
+  EXPECT_EQ(Compress(film, 32, size), kBufferTooSmall);
+}
+
 TEST_F(Svq1Compressor, StoresItsSettingsAndTakesOnlyFastModeBack) {
   Bytes defaults(624);
   for (const auto& [offset, value] : std::map<int, u32>{{0, 'SVQ1'},

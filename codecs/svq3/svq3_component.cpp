@@ -129,6 +129,7 @@ Status StoreSequenceHeader(ImageDescHandle description, const SequenceHeader& he
 // Without its header nobody could decode a sequence, so there is none after a failure.
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
   compressor->encoder.reset();
+  compressor->answeredSize = {};
   const int width = DescriptionOf(request->description).width;
   const int height = DescriptionOf(request->description).height;
   if (const Status status = AskForSource(*request, width, height)) return status;
