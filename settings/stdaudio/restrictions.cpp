@@ -33,7 +33,7 @@ AudioStatus RestrictLayouts(Change& change, ByteView tags) {
   if (status) return status;
   if (choice.layout.empty()) return UpdateLayoutLists(settings);
   status = FitOutput(settings, settings.WantedOutput());
-  return status ? status : change.Configure();
+  return status ? status : change.Renew();
 }
 
 AudioStatus RestrictRates(Change& change, ByteView ranges) {

@@ -160,6 +160,9 @@ TEST_F(StdAudioConversion, AValueThatLeavesTheFormatsLosesNoSound) {
       {Pcm(16, kSignedBig, 2), Pcm(16, kSignedLittle, 2), 'clay', LayoutOfTag(102 << 16 | 2)},
       {Pcm(16, kSignedBig, 2), Pcm(16, kSignedLittle, 1), 'icly', LayoutOfTag(102 << 16 | 2)},
       {Pcm(16, kSignedBig, 1), Pcm(16, kSignedLittle, 2), 'clay', LayoutOfTag(102 << 16 | 2)},
+      {Pcm(16, kSignedBig, 2), Pcm(16, kSignedLittle, 1), 'crl#',
+       CopyOf(BytesOfList(
+           std::vector<u32>{ChannelLayoutRecord::kMono, ChannelLayoutRecord::kStereo}))},
       {Pcm(16, kSignedBig, 2), Coded('QDM2', 2, 44100), 'kuki', cookie},
   };
   const Bytes sound = Noise(4 * 48000);
