@@ -31,9 +31,7 @@ AudioStatus Change::Configure() {
 
 AudioStatus Change::Renew() {
   if (const AudioStatus status = Configure()) return status;
-  for (const FourCC id : {'srcq', 'cdqu', 'lmrc'})
-    if (const auto value = audio_.chain->Output().Value<u32>(id))
-      chain_->Output().Write(id, *value);
+  ConverterQualities(*audio_.chain).WriteTo(*chain_);
   isRenewal_ = true;
   return kSuccess;
 }

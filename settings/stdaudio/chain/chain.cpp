@@ -206,6 +206,15 @@ bool Chain::TakeValuesOf(Chain& other) {
   return true;
 }
 
+ConverterQualities::ConverterQualities(const Chain& chain) {
+  for (std::size_t i = 0; i < kIds.size(); ++i) values_[i] = chain.Output().Value<u32>(kIds[i]);
+}
+
+void ConverterQualities::WriteTo(const Chain& chain) const {
+  for (std::size_t i = 0; i < kIds.size(); ++i)
+    if (values_[i]) chain.Output().Write(kIds[i], *values_[i]);
+}
+
 AudioStatus ReadCodecSettings(const Chain& chain, OwnedKW<KWArray>& codecSettings) {
   KWArray array = nullptr;
   if (chain.Output().Describe('acps').size == sizeof array)

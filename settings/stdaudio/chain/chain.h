@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "host/owned_keelwork.h"
 #include "host/settings_calls.h"
 #include "settings/stdaudio/chain/converter.h"
@@ -57,6 +60,17 @@ class Chain {
   Converter output_;
   SoundSource source_;
   AudioStatus owedStatus_ = kSuccess;  // came with frames, and is answered after them
+};
+
+// What clients write to the output converter itself, and no settings hold.
+class ConverterQualities {
+ public:
+  explicit ConverterQualities(const Chain& chain);
+  void WriteTo(const Chain& chain) const;
+
+ private:
+  static constexpr std::array<FourCC, 3> kIds{'srcq', 'cdqu', 'lmrc'};
+  std::array<std::optional<u32>, kIds.size()> values_;
 };
 
 // Null where the codec has none.

@@ -12,14 +12,33 @@ constexpr FourCC kShownProperties[] = {'acf#', 'opn?', 'avr#', 'apr#', 'avb#',
                                        'chlp', 'osbd', 'cdst', 'qlty', 'reco'};
 
 // The flat form would not do: a restore fits the output anew, and counts as the client's choice.
-ComponentResult TakeBack(Audio& audio, const Settings& before, KWArray codecSettings) {
-  return Change::Apply(audio, [&](Change& change) {
-    change.settings = before;
-    const AudioStatus status = change.Renew();
-    return status || !codecSettings ? status
-                                    : change.CurrentChain().Output().Write('acps', codecSettings);
-  });
-}
+class Snapshot {
+ public:
+  explicit Snapshot(const Audio& audio)
+      : status_(ReadCodecSettings(*audio.chain, codecSettings_)),
+        settings_(audio.settings),
+        qualities_(*audio.chain) {}
+
+  AudioStatus Status() const { return status_; }
+
+  ComponentResult PutBack(Audio& audio) const {
+    const ComponentResult result = Change::Apply(audio, [&](Change& change) {
+      change.settings = settings_;
+      const AudioStatus status = change.Renew();
+      return status || !codecSettings_
+                 ? status
+                 : change.CurrentChain().Output().Write('acps', codecSettings_.get());
+    });
+    if (result == kSuccess) qualities_.WriteTo(*audio.chain);
+    return result;
+  }
+
+ private:
+  OwnedKW<KWArray> codecSettings_;
+  AudioStatus status_;
+  Settings settings_;
+  ConverterQualities qualities_;
+};
 
 }  // namespace
 
@@ -27,10 +46,8 @@ ComponentResult Session::Run(Audio& audio, const Show& show) {
   if (audio.dialogRuns) return kPropertyNotReady;
   const OpenResourceFiles files(audio.self);
   if (!files.Ok()) return files.Failure();
-  const Settings before = audio.settings;
-  OwnedKW<KWArray> codecSettings;
-  if (const AudioStatus status = ReadCodecSettings(*audio.chain, codecSettings))
-    return HostAudioStatusToError(status);
+  const Snapshot before(audio);
+  if (before.Status()) return HostAudioStatusToError(before.Status());
 
   ComponentResult result = kCancelled;
   try {
@@ -43,7 +60,7 @@ ComponentResult Session::Run(Audio& audio, const Show& show) {
     result = kOutOfMemory;
   }
   if (result == kSuccess) return kSuccess;
-  const ComponentResult failure = TakeBack(audio, before, codecSettings.get());
+  const ComponentResult failure = before.PutBack(audio);
   return failure ? failure : result;
 }
 

@@ -103,6 +103,7 @@ TEST_F(AudioSession, TakesAllBackAfterCancelAndRemembersItsSwitches) {
   const AudioClient client;
   client.Convert(kStereo, Coded('aac ', 2, 0));
   client.SetKilobits("64");
+  client.Set('srcq', 7, 'otac');  // in the converter alone
   const Bytes before = client.Flat();
   for (const bool isOn : {true, false}) {
     const auto show = [&](Session& session) {
@@ -115,6 +116,7 @@ TEST_F(AudioSession, TakesAllBackAfterCancelAndRemembersItsSwitches) {
     };
     EXPECT_EQ(Session::Run(RecordOfClient(client), show), kCancelled);
     EXPECT_EQ(client.Flat(), before);
+    EXPECT_EQ(client.Get<u32>('srcq', 'otac'), 7u);
     EXPECT_EQ(ReadDialogPreferences().filter.showsAdvanced, isOn);
     EXPECT_EQ(ReadDialogPreferences().bypasses, isOn);
   }
