@@ -7,19 +7,23 @@
 namespace exporting {
 
 Status AskEncoderForSettings(FourCC format, f64 sampleRate, u32 channels, OwnedHandle& settings) {
-  settings.Reset();
   // A description tells all of linear PCM, and a search for 0 finds any encoder.
   if (format == 'lpcm' || format == 0) return kSuccess;
   MemoryWatch watch;
   OwnedInstance encoder;
   if (!watch(HostComponentOpenDefaultOut('scom', format, encoder.Out()))) return watch.Failure();
 
+  if (settings)
+    watch(CallSoundComponentSetInfo(encoder.Get(), 0, 'wave',
+                                    HandleLock(settings.Get()).Bytes().data()));
   // An encoder may refuse the rate until it knows the channels. What it then cannot do, it says
   // when it starts.
   const u32 rate = sampleRate > 0 && sampleRate < 65536 ? static_cast<u32>(sampleRate * 65536) : 0;
   watch(CallSoundComponentSetInfo(encoder.Get(), 0, 'cprt', &rate));
   watch(CallSoundComponentSetInfo(encoder.Get(), 0, 'cpct', &channels));
-  watch(CallSoundComponentGetInfo(encoder.Get(), 0, 'wave', settings.Out()));
+  OwnedHandle own;
+  watch(CallSoundComponentGetInfo(encoder.Get(), 0, 'wave', own.Out()));
+  if (own) settings = std::move(own);
   return watch.Failure();
 }
 
@@ -28,8 +32,8 @@ Status CompleteCodecSettings(SoundDescHandle description) {
   OwnedHandle settings;
   StreamFormatRecord format{};
   watch(HostSoundDescriptionExtension(description, settings.Out(), 'wave'));
-  if (settings || !watch(HostSoundDescriptionGetProperty(description, 'sdes', 'asbd', sizeof format,
-                                                         &format, nullptr)))
+  if (!watch(HostSoundDescriptionGetProperty(description, 'sdes', 'asbd', sizeof format, &format,
+                                             nullptr)))
     return watch.Failure();
   if (const Status status = AskEncoderForSettings(format.format, format.sampleRate,
                                                   format.channelsPerFrame, settings))

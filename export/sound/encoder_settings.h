@@ -3,14 +3,15 @@
 #include "host/owned_handle.h"
 #include "host/sound.h"
 
-// Some sound cannot be decoded without the settings with which it was encoded. Where nobody chose
-// any, they are those that the encoder takes by itself.
+// Some sound cannot be decoded without the settings with which it was encoded.
 namespace exporting {
 
-// Null for sound that does without. The rate is in Hz.
+// Makes the settings those with which the encoder writes sound of that rate, in Hz, and channels.
+// Before, they are null or were chosen, be it for another sound. Null stays for sound that does
+// without.
 Status AskEncoderForSettings(FourCC format, f64 sampleRate, u32 channels, OwnedHandle& settings);
 
-// Adds them to the description of an output that has none.
+// Does so with the settings in the description of an output.
 Status CompleteCodecSettings(SoundDescHandle description);
 
 }  // namespace exporting

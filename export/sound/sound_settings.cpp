@@ -116,8 +116,11 @@ Status DescribeOutput(const DescribedSound& output, const SoundFormatDesc& sourc
   made.sampleRate = output.sampleRate ? output.sampleRate : source.sampleRate;
   if (const Status status = HostHandleFromBytes(&made, description.Out(), sizeof made))
     return status;
-  if (!output.codecSettings) return CompleteCodecSettings(description.Get());
-  return HostSoundDescriptionAddExtension(description.Get(), output.codecSettings.Get(), 'wave');
+  if (output.codecSettings)
+    if (const Status status =
+            HostSoundDescriptionAddExtension(description.Get(), output.codecSettings.Get(), 'wave'))
+      return status;
+  return CompleteCodecSettings(description.Get());
 }
 
 }  // namespace exporting

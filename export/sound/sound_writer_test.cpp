@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "codecs/audio/qdm2/settings.h"
 #include "export/export_testing.h"
 #include "export/movie_sound.h"
 #include "export/sound/decoder_packets.h"
@@ -179,6 +180,13 @@ TEST_P(SoundRoads, GivesTheDecoderTheSettingsOfItsEncoder) {
   EXPECT_EQ(Qdm2Terms(track_), (std::vector<u32>{1, 11025}));
   EXPECT_NEAR(track_.mediaDuration, 4 * 11025, 2048);
 
+  source.handles['cdec'] = audio::qdm2::WaveChain({.channels = 2, .sampleRate = 44100});
+  ASSERT_EQ(ExportSources(), kSuccess);
+  track_ = file_walk::Walk(file_).tracks.at(0);
+  EXPECT_EQ(Qdm2Terms(track_), (std::vector<u32>{1, 11025})) << "chosen for another sound";
+  EXPECT_NEAR(track_.mediaDuration, 4 * 11025, 2048);
+
+  source.handles.clear();
   source.Answer('ssct', 'in24');
   ASSERT_EQ(ExportSources(), kSuccess);
   track_ = file_walk::Walk(file_).tracks.at(0);
