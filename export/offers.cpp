@@ -28,9 +28,8 @@ Status OfferOnly(std::span<const FourCC> formats, Instance settings) {
 }
 
 std::vector<u32> LayoutsToOffer(u32 discreteChannels) {
-  constexpr u32 kOrAsPreset = 0xAA8A;
   u8 offersEight = 0;
-  HostPreferenceReadNamed("OfferEightChannelLayouts", &offersEight, 1, 0, kOrAsPreset);
+  HostPreferenceReadNamed("OfferEightChannelLayouts", &offersEight, 1, 0, kUnchangedUnlessSet);
   const auto list = offersEight ? std::span<const u32>(kUpToEightChannels) : kUpToSixChannels;
   std::vector<u32> tags(list.begin(), list.end());
   tags.front() |= discreteChannels;

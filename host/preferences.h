@@ -3,10 +3,20 @@
 #include "host/routine.h"
 #include "host/types.h"
 
-// Reads a named one-byte preference. One that is not set gives the default with kind 0xA98A, and
-// with 0xAA8A leaves the value as the caller had preset it.
+// What becomes of the value when a preference is not set.
+enum PreferenceKind : u32 {
+  kDefaultUnlessSet = 0xA98A,
+  kUnchangedUnlessSet = 0xAA8A,
+};
+
+// Reads a named one-byte preference.
 HOST_ROUTINE(0x240001, HostPreferenceReadNamed,
              Status(CString name, u8* value, i32 defaultValue, i32 zero, u32 kind));
+inline u8 NamedPreference(CString name, u8 byDefault = 0) {
+  u8 value = byDefault;
+  HostPreferenceReadNamed(name, &value, byDefault, 0, kDefaultUnlessSet);
+  return value;
+}
 // Reads a setting of exactly that size; an error when it is not set, which is normal. 'lges'
 // 'snda', 4 bytes: bit value 2 = use an override exporter of type 'spt1'.
 HOST_ROUTINE(0x240002, HostGlobalSettingRead,

@@ -47,9 +47,7 @@ constexpr std::pair<FourCC, Bool8 Switches::*> kSwitches[] = {
 };
 
 Bool8 Read(const Preference& preference) {
-  constexpr u32 kOrDefault = 0xA98A;
-  u8 value = preference.byDefault;
-  HostPreferenceReadNamed(preference.name, &value, preference.byDefault, 0, kOrDefault);
+  const u8 value = NamedPreference(preference.name, preference.byDefault);
   return preference.inverted ? !value : value;
 }
 

@@ -16,12 +16,9 @@ using namespace formats;
 using exporting::AnswerCode;
 
 ComponentResult Open(void*, Instance self) {
-  constexpr u32 kOrDefault = 0xA98A;
   StreamExporter* const exporter = NewInstanceRecord<StreamExporter>(self);
   if (!exporter) return kOutOfMemory;
-  u8 older = 0;
-  HostPreferenceReadNamed("SpitDVUseSoundManager", &older, 0, 0, kOrDefault);
-  exporter->soundThroughOlderConverter = older != 0;
+  exporter->soundThroughOlderConverter = NamedPreference("SpitDVUseSoundManager") != 0;
   return OpenChild(*exporter);
 }
 

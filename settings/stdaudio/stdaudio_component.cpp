@@ -25,13 +25,10 @@ AudioStatus SetDefaults(Change& change) {
 }
 
 ComponentResult Open(void*, Instance self) {
-  constexpr u32 kWithDefault = 0xA98A;
   Audio* audio = NewInstanceRecord<Audio>(self);
   if (!audio) return kOutOfMemory;
   if (const ComponentResult result = Change::Apply(*audio, SetDefaults)) return result;
-  u8 debug = 0;
-  HostPreferenceReadNamed("StdAudioDebug", &debug, 0, 0, kWithDefault);
-  audio->settings.debug = debug != 0;
+  audio->settings.debug = NamedPreference("StdAudioDebug") != 0;
   return kSuccess;
 }
 

@@ -16,8 +16,6 @@ std::map<std::string, u8> named;
 std::map<std::pair<FourCC, FourCC>, std::vector<u8>> global;
 std::map<FourCC, std::vector<u8>> stored;  // for the life of the process
 
-constexpr u32 kKeepCallersValue = 0xAA8A;
-
 }  // namespace
 
 void ServePreferences(RoutineTable& host) {
@@ -26,7 +24,7 @@ void ServePreferences(RoutineTable& host) {
                const auto found = named.find(name);
                if (found != named.end())
                  *value = found->second;
-               else if (kind != kKeepCallersValue)
+               else if (kind != kUnchangedUnlessSet)
                  *value = static_cast<u8>(defaultValue);
                return kSuccess;
              });

@@ -11,13 +11,6 @@ using Container = Owned<AtomContainer, HostAtomContainerRelease>;
 
 constexpr FourCC kKey = 'sapa';  // also the type of the atom around the switches
 
-bool NamedSwitch(CString name) {
-  constexpr u32 kWithDefault = 0xA98A;
-  u8 value = 0;
-  HostPreferenceReadNamed(name, &value, 0, 0, kWithDefault);
-  return value != 0;
-}
-
 bool StoredSwitch(AtomContainer container, FourCC type) {
   const Atom root = HostAtomNthChildOfType(container, 0, kKey, 1);
   const Atom atom = root ? HostAtomNthChildOfType(container, root, type, 1) : 0;
@@ -43,8 +36,8 @@ DialogPreferences ReadDialogPreferences() {
   Container stored;
   HostStoredSettingsRead(kKey, stored.Out());
   return {{.showsAdvanced = StoredSwitch(stored.Get(), 'adva'),
-           .showsHidden = NamedSwitch("StdAudioShowHiddenSettings"),
-           .showsDuplicates = NamedSwitch("StdAudioDontFilterSettings")},
+           .showsHidden = NamedPreference("StdAudioShowHiddenSettings") != 0,
+           .showsDuplicates = NamedPreference("StdAudioDontFilterSettings") != 0},
           StoredSwitch(stored.Get(), 'byps')};
 }
 
