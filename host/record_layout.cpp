@@ -17,6 +17,7 @@
 #include "host/settings_calls.h"
 #include "host/settings_panel_calls.h"
 #include "host/sound.h"
+#include "host/sound_component_calls.h"
 #include "host/tracks.h"
 #include "host/types.h"
 
@@ -247,6 +248,8 @@ static_assert(sizeof(ExtendedSoundBufferRecord) == 68);
 static_assert(sizeof(SoundParameterRecord) == 100);
 
 static_assert(sizeof(PacketFormatInfo) == 20);
+
+static_assert(sizeof(SoundRateList) == 6);
 
 static_assert(sizeof(StreamFormatRecord) == 40);
 

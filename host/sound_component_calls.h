@@ -5,8 +5,17 @@
 
 // Types of information: 'cmfa' PacketFormatInfo, 'wave' and 'evaw' a chain of settings, 'optd' u16
 // (non-zero = there is an options dialog), 'flap', 'cprt' u32 input rate, 'cpct' u32 channel count,
-// 'crtl' i16 count and Handle of rates, 'cort' u32 output rate, 'cvbr', 'dcfg'. Clients pass source
-// id 0; components hand it on as it came.
+// 'crtl' SoundRateList, 'cort' u32 output rate, 'cvbr', 'dcfg'. Clients pass source id 0;
+// components hand it on as it came.
+
+#pragma pack(push, 2)
+// The input rates that a compressor takes: unsigned 16.16 in a new Handle, which the caller
+// releases, or none for any.
+struct SoundRateList {  // 6 bytes
+  i16 count;
+  Handle rates;
+};
+#pragma pack(pop)
 
 // Puts the source behind the component.
 COMPONENT_CALL(2, CallSoundComponentSetSource,

@@ -12,13 +12,6 @@ namespace {
 
 constexpr u32 kTakesStereo = 0x800;  // of the component flags
 
-#pragma pack(push, 2)
-struct RateList {
-  i16 count;
-  Handle rates;
-};
-#pragma pack(pop)
-
 // A lack of memory must not pass for something that the compressor cannot do.
 ComponentResult Checked(ComponentResult result) {
   if (result == kOutOfMemory) throw std::bad_alloc();
@@ -88,7 +81,7 @@ Abilities WorkingCompressor::AskAbilities() const {
 }
 
 std::vector<u32> WorkingCompressor::AskRates() const {
-  RateList list{};
+  SoundRateList list{};
   if (!(flags_ & settings::kHasRateList) || Get('crtl', &list) != 0) return {};
   const OwnedHandle handle(Handle{list.rates});
   std::vector<u32> rates;
