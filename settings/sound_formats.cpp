@@ -15,9 +15,8 @@ bool TakesCodecSettings(FourCC format) {
 bool CodecSettingsFit(std::span<const u8> atoms, FourCC format) {
   if (!TakesCodecSettings(format)) return false;
   AtomWalker walker(atoms);
-  while (const auto atom = walker.Next())
-    if (atom->type == 'frma' && atom->data.size() == sizeof format)
-      return ByteReader(atom->data).Big<FourCC>() == format;
+  while (const auto named = walker.Next('frma'))
+    if (named->data.size() == sizeof format) return LoadBig<FourCC>(named->data.data()) == format;
   return true;
 }
 

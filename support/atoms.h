@@ -31,6 +31,13 @@ class AtomWalker {
     return AtomView{type, reader_.Take(size - 8)};
   }
 
+  // The next one of that type.
+  std::optional<AtomView> Next(FourCC type) {
+    std::optional<AtomView> atom = Next();
+    while (atom && atom->type != type) atom = Next();
+    return atom;
+  }
+
   bool Damaged() const { return damaged_; }
   bool EndedShort() const { return short_; }  // at a size below 8, which some writers end with
 

@@ -4,14 +4,14 @@
 
 i32 UserDataRecord::Count(FourCC type) const {
   i32 count = 0;
-  for (AtomWalker items(bytes); const auto item = items.Next();) count += item->type == type;
+  for (AtomWalker items(bytes); items.Next(type);) ++count;
   return count;
 }
 
 std::optional<std::span<const u8>> UserDataRecord::Item(FourCC type, i32 index) const {
   i32 seen = 0;
-  for (AtomWalker items(bytes); const auto item = items.Next();)
-    if (item->type == type && ++seen == index) return item->data;
+  for (AtomWalker items(bytes); const auto item = items.Next(type);)
+    if (++seen == index) return item->data;
   return std::nullopt;
 }
 

@@ -37,9 +37,8 @@ u32 NearestIndex(std::span<const u32> values, f64 value) {
 std::span<const u8> DescriptorIn(std::span<const u8> cookie) {
   constexpr std::size_t kVersionBytes = 4;
   AtomWalker walker(cookie);
-  while (const auto atom = walker.Next())
-    if (atom->type == 'esds' && atom->data.size() >= kVersionBytes)
-      return atom->data.subspan(kVersionBytes);
+  while (const auto atom = walker.Next('esds'))
+    if (atom->data.size() >= kVersionBytes) return atom->data.subspan(kVersionBytes);
   return cookie;
 }
 

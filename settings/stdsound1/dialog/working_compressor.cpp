@@ -19,10 +19,8 @@ ComponentResult Checked(ComponentResult result) {
 }
 
 bool NamesFormat(std::span<const u8> atoms, FourCC format) {
-  AtomWalker walker(atoms);
-  while (const auto atom = walker.Next())
-    if (atom->type == 'frma') return ByteReader(atom->data).Big<FourCC>() == format;
-  return false;
+  const auto named = AtomWalker(atoms).Next('frma');
+  return named && ByteReader(named->data).Big<FourCC>() == format;
 }
 
 }  // namespace
