@@ -1,6 +1,7 @@
 #include "settings/sound_formats.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "dialogs/number_text.h"
 #include "support/atoms.h"
@@ -23,6 +24,15 @@ bool CodecSettingsFit(std::span<const u8> atoms, FourCC format) {
 std::string KilohertzText(u32 rate) {
   constexpr u32 highest = 65535u << 16;
   return FixedToText(std::min(rate, highest) / 1000);
+}
+
+f64 TypedHertz(std::string number) {
+  std::ranges::replace(number, ',', '.');
+  number.erase(number.find_last_not_of(' ') + 1).erase(0, number.find_first_not_of(" +"));
+  number += "e3";  // makes 22.05 exactly 22050
+  f64 hertz = 0;
+  const char* const end = number.data() + number.size();
+  return std::from_chars(number.data(), end, hertz).ptr == end ? hertz : 0;
 }
 
 }  // namespace settings

@@ -21,4 +21,7 @@ bool CodecSettingsFit(std::span<const u8> atoms, FourCC format);
 // For a rate in unsigned 16.16 Hz: "44.1".
 std::string KilohertzText(u32 rate);
 
+// The rate that somebody typed as a number of kilohertz; 0 for a text that is not a number alone.
+f64 TypedHertz(std::string number);
+
 }  // namespace settings

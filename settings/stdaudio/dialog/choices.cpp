@@ -1,7 +1,6 @@
 #include "settings/stdaudio/dialog/choices.h"
 
-#include <charconv>
-
+#include "settings/sound_formats.h"
 #include "settings/stdaudio/choice_lists.h"
 #include "settings/stdaudio/dialog/view_making.h"
 #include "settings/stdaudio/format_questions.h"
@@ -33,20 +32,6 @@ AudioStatus SetLayoutAndChannels(Change& change, const Bytes& layout) {
   return change.Configure();
 }
 
-// 0 for a text that is not a number alone. The exponent makes 22.05 exactly 22050.
-f64 HertzOf(const Text& kilohertz) {
-  std::string number;
-  for (const char16_t unit : kilohertz) {
-    if (unit > 0x7F) return 0;
-    number += unit == ',' ? '.' : static_cast<char>(unit);
-  }
-  number.erase(number.find_last_not_of(' ') + 1).erase(0, number.find_first_not_of(" +"));
-  number += "e3";
-  f64 hertz = 0;
-  const char* const end = number.data() + number.size();
-  return std::from_chars(number.data(), end, hertz).ptr == end ? hertz : 0;
-}
-
 }  // namespace
 
 ComponentResult TakeFormat(Audio& audio, FourCC format) {
@@ -69,7 +54,7 @@ ComponentResult TakeRate(Audio& audio, f64 rate) {
 
 ComponentResult TakeTypedRate(Audio& audio, const Text& text, const DialogTexts& texts) {
   if (text == texts.recommendedRate) return TakeRate(audio, 0);
-  const f64 rate = HertzOf(text);
+  const f64 rate = settings::TypedHertz(AsciiOf(text));
   if (rate == audio.settings.output.format.sampleRate) return kSuccess;
   const bool applies = rate > 0 && Covers(audio.settings.rates.applicable, rate);
   return applies ? TakeRate(audio, rate) : kBadSoundFormat;

@@ -1,5 +1,7 @@
 #include "settings/stdaudio/dialog/texts.h"
 
+#include <algorithm>
+
 #include "host/length_prefixed.h"
 #include "host/locale.h"
 #include "host/owned_keelwork.h"
@@ -27,6 +29,12 @@ Text TextOfString(KWObject object) {
   Text text(length, 0);
   KWStringUnicharsOutValue(string, {0, length}, reinterpret_cast<u16*>(text.data()));
   return text;
+}
+
+std::string AsciiOf(Text text) {
+  std::ranges::replace_if(
+      text, [](char16_t unit) { return unit > 0x7F; }, u'?');
+  return {text.begin(), text.end()};
 }
 
 Text Filled(Text pattern, const Text& value) {

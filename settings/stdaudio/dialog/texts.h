@@ -13,6 +13,8 @@ using Text = std::u16string;
 // Empty for what is no string.
 Text TextOfString(KWObject string);
 inline Text TextOfAscii(std::string_view ascii) { return {ascii.begin(), ascii.end()}; }
+// With '?' for every other character.
+std::string AsciiOf(Text text);
 // The pattern with the value for each "^0".
 Text Filled(Text pattern, const Text& value);
 

@@ -22,14 +22,10 @@ std::string MenuText(u32 rate) {
   return (rate < 10 * kKilohertz ? "  " : "") + RateText(rate);
 }
 
-std::optional<u32> ParseRate(std::string_view text) {
-  text = text.substr(0, text.find(' '));
-  if (text.starts_with('+')) text.remove_prefix(1);
-  if (text.find_first_not_of("0123456789.,") != text.npos ||
-      text.find_first_of(".,") != text.find_last_of(".,"))
-    return std::nullopt;
-  const double rate = std::round(ParseDecimal(text) * kKilohertz);
-  return rate <= UINT32_MAX ? std::optional(static_cast<u32>(rate)) : std::nullopt;
+// A unit may follow the number.
+std::optional<u32> TypedRate(const std::string& text) {
+  const f64 rate = std::round(settings::TypedHertz(text.substr(0, text.find(' '))) * 65536);
+  return rate > 0 && rate <= UINT32_MAX ? std::optional(static_cast<u32>(rate)) : std::nullopt;
 }
 
 // A rate in force that is none of the usual ones stands above them.
@@ -57,10 +53,10 @@ void SetRate(Choices& choices, u32 rate) {
 // A text has only three decimals, and stands for the rate that it shows.
 bool AcceptTypedRate(Choices& choices) {
   if (choices.rateText == RateText(choices.rate)) return true;
-  const std::optional<u32> typed = ParseRate(choices.rateText);
+  const std::optional<u32> typed = TypedRate(choices.rateText);
   const std::vector<u32>& listed = choices.abilities.rates;
   const auto shown =
-      std::ranges::find_if(listed, [&](u32 rate) { return ParseRate(RateText(rate)) == typed; });
+      std::ranges::find_if(listed, [&](u32 rate) { return TypedRate(RateText(rate)) == typed; });
   if (!typed || (listed.empty() ? *typed < kLowestRate : shown == listed.end())) return false;
   choices.rate = listed.empty() ? *typed : *shown;
   return true;

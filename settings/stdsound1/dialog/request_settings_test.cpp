@@ -88,6 +88,11 @@ TEST_F(SoundDialog, SurvivesEachFailingAllocation) {
 }
 
 TEST(SoundChoices, TypedRatesMustBeNumbersInRange) {
+  for (const char* text : {"22.05", "+22,05", "022.05 kHz"}) {
+    stdsound1::Choices choices{.formats = {}, .rate = 8000u << 16, .rateText = text};
+    EXPECT_FALSE(Apply(choices, {stdsound1::kOk}).refused) << text;
+    EXPECT_EQ(choices.rate, 22050u << 16) << text;
+  }
   for (const char* text : {"-1", "", "0.999", "66", "1.2.3", "8k"}) {
     stdsound1::Choices choices{.formats = {}, .rate = 8000u << 16, .rateText = text};
     EXPECT_TRUE(Apply(choices, {stdsound1::kOk}).refused) << text;
