@@ -10,14 +10,17 @@ namespace exporting {
 
 using OwnedSoundConverter = Owned<SoundConverter, HostSoundConversionClose>;
 
-inline SoundBufferRecord BufferRecordOf(SoundDescHandle description) {
-  const auto& sound = *static_cast<const SoundFormatDesc*>(*description);
+// Of any record with these four members.
+SoundBufferRecord BufferRecordOf(const auto& sound) {
   SoundBufferRecord record{};
   record.format = sound.format;
   record.channels = static_cast<u16>(sound.channels);
   record.sampleSize = static_cast<u16>(sound.sampleSize);
   record.sampleRate = sound.sampleRate;
   return record;
+}
+inline SoundBufferRecord BufferRecordOf(SoundDescHandle description) {
+  return BufferRecordOf(*static_cast<const SoundFormatDesc*>(*description));
 }
 
 // With 16 bits a sample: how much input one step is given.

@@ -1,6 +1,7 @@
 #include "export/sound/decoder_packets.h"
 #include "export/sound/encoder_settings.h"
 #include "export/sound/sound_writer.h"
+#include "export/sound_converter.h"
 #include "formats/sound/descriptions.h"
 #include "formats/sound/format_fitting.h"
 #include "formats/sound/source_file.h"
@@ -9,12 +10,9 @@
 namespace soundfile {
 namespace {
 
-SoundBufferRecord BufferRecordOf(const CodecParameters& sound) {
-  SoundBufferRecord record{};
-  record.format = sound.format == 'raw ' && sound.sampleSize == 16 ? 'twos' : sound.format;
-  record.channels = static_cast<u16>(sound.channels);
-  record.sampleSize = static_cast<u16>(sound.sampleSize);
-  record.sampleRate = sound.sampleRate;
+SoundBufferRecord FormatToConvert(const CodecParameters& sound) {
+  SoundBufferRecord record = exporting::BufferRecordOf(sound);
+  if (record.format == 'raw ' && record.sampleSize == 16) record.format = 'twos';
   return record;
 }
 
@@ -67,7 +65,7 @@ class Conversion {
   bool packetsVary_ = false, inputWaits_ = false;
   std::vector<u32> packetSizes_;
   std::vector<u8> buffer_ = std::vector<u8>(kBufferSize);
-  Owned<SoundConverter, HostSoundConversionClose> converter_;
+  exporting::OwnedSoundConverter converter_;
 };
 
 Status Conversion::Open(SoundDescHandle description) {
@@ -83,9 +81,9 @@ Status Conversion::Open(SoundDescHandle description) {
       exporting::SoundFormatOf(description).compressionId == exporting::kVariableCompression;
 
   input_ = {};
-  input_.base = BufferRecordOf(input);
+  input_.base = FormatToConvert(input);
   input_.recordSize = sizeof input_;
-  const SoundBufferRecord output = BufferRecordOf(output_);
+  const SoundBufferRecord output = FormatToConvert(output_);
   if (const Status status = HostSoundConversionOpen(&input_.base, &output, converter_.Out()))
     return status;
   if (const Status status = GiveSettings(input)) return status;
