@@ -18,6 +18,17 @@ std::optional<i64> DurationOf(const DataSource& source, i32 timeScale) {
   return exporting::Rescaled(duration.value, duration.scale, timeScale);
 }
 
+std::optional<i64> LongestDuration(std::initializer_list<std::optional<DataSource>> sources,
+                                   i32 timeScale) {
+  i64 longest = 0;
+  for (const std::optional<DataSource>& source : sources) {
+    const std::optional<i64> own = source ? DurationOf(*source, timeScale) : 0;
+    if (!own) return std::nullopt;
+    longest = std::max(longest, *own);
+  }
+  return longest;
+}
+
 Status SourceReader::Fetch(i64 time) {
   if (const Status status = source_.Fetch(time, sample_)) return status;
   descriptionIsNew_ = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;

@@ -18,6 +18,9 @@ exporting::Questions QuestionsTo(const DataSource& source);
 
 // How long the source lasts, in that scale, if it says so.
 std::optional<i64> DurationOf(const DataSource& source, i32 timeScale);
+// Nothing unless every source that there is says so.
+std::optional<i64> LongestDuration(std::initializer_list<std::optional<DataSource>> sources,
+                                   i32 timeScale);
 
 // One pass over the samples of a source.
 class SourceReader {

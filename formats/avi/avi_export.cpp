@@ -13,17 +13,6 @@ using formats::WriteProgress;
 
 constexpr i32 kProgressScale = 10000;
 
-// None unless every source that there is knows its own.
-std::optional<i64> LongestDuration(std::initializer_list<std::optional<DataSource>> sources) {
-  i64 longest = 0;
-  for (const std::optional<DataSource>& source : sources) {
-    const std::optional<i64> own = source ? formats::DurationOf(*source, kProgressScale) : 0;
-    if (!own) return std::nullopt;
-    longest = std::max(longest, *own);
-  }
-  return longest;
-}
-
 // The child's sources answer our questions from its settings.
 Status ShareSettings(const AviExporter& exporter) {
   exporting::MemoryWatch watch;
@@ -84,9 +73,10 @@ Status WriteAvi(const AviExporter& exporter, exporting::DataRef destination) {
   if (!videoSource && !soundSource) return kNoTrack;
   if (const Status status = ShareSettings(exporter)) return status;
 
-  const WriteProgress progress(exporter.progress, exporter.progress
-                                                      ? LongestDuration({videoSource, soundSource})
-                                                      : std::nullopt);
+  const WriteProgress progress(
+      exporter.progress, exporter.progress
+                             ? formats::LongestDuration({videoSource, soundSource}, kProgressScale)
+                             : std::nullopt);
   std::optional<VideoExport> video(videoSource);
   std::optional<SoundExport> sound(soundSource);
   if (video)

@@ -12,14 +12,6 @@ using formats::DataSource;
 
 constexpr Status kRateUnsupported = -1;
 
-// Nothing unless all sources say how long they are.
-std::optional<i64> LongestDuration(const DataSource& video, const std::optional<DataSource>& sound,
-                                   i32 timeScale) {
-  const std::optional<i64> ofVideo = formats::DurationOf(video, timeScale);
-  const std::optional<i64> ofSound = sound ? formats::DurationOf(*sound, timeScale) : 0;
-  return ofVideo && ofSound ? std::max(ofVideo, ofSound) : std::nullopt;
-}
-
 Status WriteFrames(const StreamKind& kind, PictureExport& pictures,
                    std::optional<SoundExport>& sound, formats::LateOutputFile& file,
                    const formats::WriteProgress& progress) {
@@ -56,7 +48,7 @@ Status WriteStream(const StreamExporter& exporter, exporting::DataRef destinatio
 
   formats::LateOutputFile file(destination, kStreamFileType);
   const formats::WriteProgress progress(
-      exporter.progress, LongestDuration(*videoSource, soundSource, kind.TimeScale()));
+      exporter.progress, formats::LongestDuration({videoSource, soundSource}, kind.TimeScale()));
   const Status status = WriteFrames(kind, pictures, sound, file, progress);
   return status ? status : file.Close();
 }
