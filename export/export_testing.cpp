@@ -123,10 +123,8 @@ OwnedHandle ExportTest::SettingsAtoms() const {
 
 std::optional<std::vector<u8>> ExportTest::StoredAtom(std::initializer_list<FourCC> path) const {
   const OwnedHandle atoms = SettingsAtoms();
-  Atom atom = 0;
-  for (const FourCC type : path)
-    if (!(atom = HostAtomNthChildOfType(atoms.Get(), atom, type, 1))) return std::nullopt;
-  return settings::AtomBytes(atoms.Get(), atom);
+  const Atom atom = AtomAt(atoms.Get(), path);
+  return atom ? std::optional(AtomBytes(atoms.Get(), atom)) : std::nullopt;
 }
 
 void ExportTest::ChangeSettings(FourCC kind, const std::function<void(Instance)>& change) {

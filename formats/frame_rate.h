@@ -1,7 +1,7 @@
 #pragma once
 
-#include "formats/number_atoms.h"
 #include "formats/source_reader.h"
+#include "settings/atom_group.h"
 #include "settings/records.h"
 
 // The frame rate of an exporter that has no compression settings to hold one.
@@ -10,12 +10,14 @@ namespace formats {
 constexpr Fixed kRateNotSet = -1;
 
 inline Status AddFrameRate(AtomContainer container, Fixed rate) {
-  return AddNumberAtom(container, 'time', 'fps ', rate);
+  settings::AtomGroupWriter group(container, 'time');
+  group.AddBig('fps ', rate);
+  return group.Result();
 }
 
 // Every negative rate means that none is set.
 inline Status ReadFrameRate(AtomContainer container, Fixed& rate) {
-  const Status status = ReadNumberAtom(container, 'time', 'fps ', rate);
+  const Status status = ReadNumberIfThere(container, {'time', 'fps '}, rate);
   rate = std::max(rate, kRateNotSet);
   return status;
 }

@@ -2,9 +2,7 @@
 
 #include <string>
 
-#include "formats/number_atoms.h"
-#include "host/owned_handle.h"
-#include "settings/atom_group.h"
+#include "host/atom_values.h"
 
 // Settings that are stored as one atom each under the root of a container: a flag as a byte, a
 // number big-endian, a text as its bytes, or not at all when it is empty. Their type has a function
@@ -17,7 +15,7 @@ class RootAtomWriter {
 
   void operator()(FourCC type, bool flag) { (*this)(type, u8{flag}); }
   void operator()(FourCC type, std::integral auto number) {
-    if (status_ == kSuccess) status_ = AddNumberAtom(container_, kNoGroup, type, number);
+    if (status_ == kSuccess) status_ = AddNumberAtom(container_, 0, type, number);
   }
   void operator()(FourCC type, const std::string& text) {
     if (status_ != kSuccess || text.empty()) return;
@@ -43,12 +41,11 @@ class RootAtomReader {
     flag = byte != 0;
   }
   void operator()(FourCC type, std::integral auto& number) {
-    if (status_ == kSuccess) status_ = ReadNumberAtom(container_, kNoGroup, type, number);
+    if (status_ == kSuccess) status_ = ReadNumberIfThere(container_, {type}, number);
   }
   void operator()(FourCC type, std::string& text) {
     if (status_ != kSuccess) return;
-    const Atom atom = HostAtomNthChildOfType(container_, 0, type, 1);
-    const std::vector<u8> bytes = atom ? settings::AtomBytes(container_, atom) : std::vector<u8>();
+    const std::vector<u8> bytes = AtomBytes(container_, AtomAt(container_, {type}));
     text.assign(bytes.begin(), bytes.end());
   }
 

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <span>
-#include <vector>
-
-#include "host/atom_containers.h"
-#include "support/byte_order.h"
+#include "host/atom_values.h"
 
 // Each settings component keeps its values in a container as the children of one root atom.
 namespace settings {
@@ -25,11 +21,9 @@ class AtomGroupWriter {
                                  data.data());
   }
 
-  template <std::integral T>
-  void AddBig(FourCC type, T value) {
-    u8 bytes[sizeof value];
-    StoreBig(bytes, value);
-    Add(type, bytes);
+  template <std::integral Number>
+  void AddBig(FourCC type, Number number) {
+    if (status_ == kSuccess) status_ = AddNumberAtom(container_, parent_, type, number);
   }
 
   // The atom that ends a group.
@@ -42,14 +36,5 @@ class AtomGroupWriter {
   Atom parent_ = 0;
   Status status_;
 };
-
-// A copy of all bytes of an atom; none when they cannot be reached.
-inline std::vector<u8> AtomBytes(AtomContainer container, Atom atom) {
-  u32 size = 0;
-  void* data = nullptr;
-  if (HostAtomDataPointer(container, atom, &size, &data) != kSuccess || !data) return {};
-  const u8* bytes = static_cast<const u8*>(data);
-  return {bytes, bytes + size};
-}
 
 }  // namespace settings

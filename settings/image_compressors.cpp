@@ -1,6 +1,6 @@
 #include "settings/image_compressors.h"
 
-#include "host/atom_containers.h"
+#include "host/atom_values.h"
 #include "host/handle_bytes.h"
 #include "host/preferences.h"
 #include "host/settings_calls.h"
@@ -47,11 +47,8 @@ bool CodecChoiceDiffers(Instance settings, Component codec, FourCC componentType
 bool ReadLegacyPreference() {
   AtomContainer preferences = nullptr;
   if (HostAtomContainerLock(&preferences) != kSuccess || !preferences) return false;
-  u32 size = 0, wanted = 0;
-  void* data = nullptr;
-  const Atom atom = HostAtomNthChildOfType(preferences, 0, 'legc', 1);
-  if (atom && HostAtomDataPointer(preferences, atom, &size, &data) == kSuccess && size == 4)
-    std::memcpy(&wanted, data, sizeof wanted);
+  const auto stored = AtomBytesInPlace(preferences, AtomAt(preferences, {'legc'}));
+  const bool wanted = stored && stored->size() == 4 && LoadLittle<u32>(stored->data()) != 0;
   HostAtomContainerUnlock(preferences, 0);
-  return wanted != 0;
+  return wanted;
 }

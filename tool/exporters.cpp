@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <set>
 
-#include "host/atom_containers.h"
+#include "host/atom_values.h"
 #include "host/component_calls.h"
 #include "host/movie_exporter_calls.h"
-#include "host/owned_handle.h"
 #include "os/files.h"
-#include "support/byte_order.h"
 #include "tool/registered.h"
 
 namespace {
@@ -34,11 +32,8 @@ Status ChooseImages(Instance exporter, Instance images) {
 
   ComponentSpec spec{};
   HostComponentGetDescription(images, &spec);
-  u8 format[sizeof spec.subtype];
-  StoreBig(format, spec.subtype);
   HostAtomRemove(atoms.Get(), old);
-  if (const Status status = HostAtomAddChild(atoms.Get(), 0, 'ftyp', 1, 0, sizeof format, format))
-    return status;
+  if (const Status status = AddNumberAtom(atoms.Get(), 0, 'ftyp', spec.subtype)) return status;
   // One without a dialog has nothing to choose.
   if (CallComponentCanDo(images, kGraphicsSettingsSelector) == 1 &&
       CallGraphicsExporterGetSettings(images, ofImages.Out()) == kSuccess)

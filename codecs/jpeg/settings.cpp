@@ -48,7 +48,7 @@ void ReadSettings(Handle container, FourCC subtype, Settings& settings) {
   if (!IsSettingsContainer(container)) return;
   ReadOptions(container, subtype, settings.options);
   const auto read = [&](FourCC type, std::vector<u8>& kept) {
-    if (const auto bytes = ReadSettingBytes(container, type))
+    if (const auto bytes = AtomBytesInPlace(container, AtomAt(container, {type})))
       kept.assign(bytes->begin(), bytes->end());
   };
   read(kProfileAtom, settings.iccProfile);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "export/atom_children.h"
+#include "host/atom_values.h"
 #include "host/movie_exporter_calls.h"
 #include "host/owned_instance.h"
 

@@ -1,10 +1,9 @@
 #include "export/movie/settings_atoms.h"
 
-#include "export/atom_children.h"
 #include "export/movie/settings_bridge.h"
+#include "host/atom_values.h"
 #include "host/component_calls.h"
 #include "host/settings_calls.h"
-#include "support/byte_order.h"
 
 namespace exporting {
 namespace {
@@ -33,9 +32,7 @@ class AtomsWriter {
 
   template <std::integral Number>
   void Add(Atom parent, FourCC type, Number number) {
-    u8 bytes[sizeof number];
-    StoreBig(bytes, number);
-    Note(HostAtomAddChild(container_, parent, type, 1, 0, sizeof bytes, bytes));
+    Note(AddNumberAtom(container_, parent, type, number));
   }
 
   void AddChildren(Atom parent, FourCC type, i32 id, const OwnedHandle& children) {
@@ -98,12 +95,8 @@ struct Group {
   // The number stays as it is without such a child, which is no failure.
   template <std::integral Number>
   Status Read(FourCC type, Number& number) const {
-    if (!Child(type)) return kSuccess;
-    u8 bytes[sizeof number];
-    if (const Status status = HostAtomReadDataInto(container, Child(type), 0, sizeof bytes, bytes))
-      return status;
-    number = LoadBig<Number>(bytes);
-    return kSuccess;
+    const Atom child = Child(type);
+    return child ? ReadNumberAtom(container, child, number) : kSuccess;
   }
 
   Status ReadChildren(FourCC type, i32 index, OwnedHandle& children) const {

@@ -1,7 +1,6 @@
 #include "export/video/frame_filter.h"
 
-#include "host/atom_containers.h"
-#include "support/byte_order.h"
+#include "host/atom_values.h"
 
 namespace exporting {
 namespace {
@@ -11,18 +10,16 @@ constexpr FourCC kSourceName = 'srca';
 }  // namespace
 
 FourCC EffectTypeOf(AtomContainer effect) {
-  u8 type[4] = {};
-  HostAtomReadDataInto(effect, HostAtomChildWithId(effect, 0, 'what', 1), 0, sizeof type, type);
-  return LoadBig<FourCC>(type);
+  FourCC type = 0;
+  ReadNumberAtom(effect, HostAtomChildWithId(effect, 0, 'what', 1), type);
+  return type;
 }
 
 Status FrameFilter::Begin(AtomContainer effect, FourCC pixelFormat, const Rect& bounds) {
   constexpr u32 kHighAccuracy = 0x300;
   if (const Status status = NewErasedOffscreen(pixelFormat, bounds, world_)) return status;
 
-  u8 name[4];
-  StoreBig(name, kSourceName);
-  const Status named = HostAtomAddChild(effect, 0, 'src ', 1, 0, sizeof name, name);
+  const Status named = AddNumberAtom(effect, 0, 'src ', kSourceName);
   if (named != kSuccess && named != kAtomExists) return named;
 
   if (const Status status = HostSequenceImageDescGet(EffectTypeOf(effect), description_.Out()))

@@ -2,6 +2,7 @@
 
 #include "export/movie/settings_bridge.h"
 #include "formats/exporter_properties.h"
+#include "host/atom_values.h"
 #include "host/settings_calls.h"
 #include "settings/records.h"
 
@@ -85,8 +86,7 @@ Status AddGroup(AtomContainer atoms, const Kind& kind, Handle flat) {
 }
 
 Status AddEnabled(AtomContainer atoms, const Kind& kind, bool enabled) {
-  constexpr u8 kOn = 1;
-  return enabled ? HostAtomAddChild(atoms, 0, kind.enabled, 1, 0, sizeof kOn, &kOn) : kSuccess;
+  return enabled ? AddNumberAtom(atoms, 0, kind.enabled, u8{1}) : kSuccess;
 }
 
 bool Has(AtomContainer atoms, FourCC type) { return HostAtomNthChildOfType(atoms, 0, type, 1); }

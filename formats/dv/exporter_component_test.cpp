@@ -291,7 +291,7 @@ TEST_F(DvExporter, SettingsAreSetAsPropertiesAndStoredAsAtoms) {
                                     {'scam', Bytes(4)}}) {
     HostAtomQuery200(atoms.Get(), 0, atom, &atom);
     EXPECT_EQ(atom, HostAtomChildWithId(atoms.Get(), 0, type, 1));
-    EXPECT_EQ(settings::AtomBytes(atoms.Get(), atom), bytes);
+    EXPECT_EQ(AtomBytes(atoms.Get(), atom), bytes);
   }
   HostAtomAddChild(lockAlone.Get(), 0, 'ssrt', 1, 0, 1, "\1");
   EXPECT_NE(CallMovieExporterSetSettings(Exporter(), lockAlone.Get()), kSuccess);

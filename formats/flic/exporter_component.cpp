@@ -52,9 +52,9 @@ ComponentResult GetSettings(FlicExporter* exporter, AtomContainer* container) {
   *container = nullptr;
   OwnedHandle made;
   if (const Status status = HostAtomContainerCreate(made.Out())) return status;
-  if (const Status status =
-          AddNumberAtom<u32>(made.Get(), 'colr', 'ctid', exporter->settings.colours))
-    return status;
+  settings::AtomGroupWriter group(made.Get(), 'colr');
+  group.AddBig('ctid', u32{exporter->settings.colours});
+  if (group.Result() != kSuccess) return group.Result();
   if (const Status status = AddFrameRate(made.Get(), exporter->settings.frameRate)) return status;
   *container = made.Take();
   return kSuccess;
@@ -64,7 +64,7 @@ ComponentResult SetSettings(FlicExporter* exporter, AtomContainer container) {
   if (!container) return kBadParameter;
   u32 colours = exporter->settings.colours;
   Fixed rate = exporter->settings.frameRate;
-  if (const Status status = ReadNumberAtom(container, 'colr', 'ctid', colours)) return status;
+  if (const Status status = ReadNumberIfThere(container, {'colr', 'ctid'}, colours)) return status;
   if (const Status status = ReadFrameRate(container, rate)) return status;
   if (colours < ExportSettings::kOptimal || colours > ExportSettings::kStandard)
     return kBadParameter;

@@ -83,12 +83,11 @@ ComponentResult DoUserDialog(SequenceExporter* exporter, Movie movie, Track trac
 
 Status AddSettings(const Settings& settings, AtomContainer container) {
   if (const Status status = AddFrameRate(container, settings.frameRate)) return status;
-  if (const Status status = AddNumberAtom(container, kNoGroup, 'ftyp', settings.format))
-    return status;
+  if (const Status status = AddNumberAtom(container, 0, 'ftyp', settings.format)) return status;
   if (settings.imageSettings)
     if (const Status status = HostAtomInsertContainer(container, 0, settings.imageSettings.Get()))
       return status;
-  return AddNumberAtom<u8>(container, kNoGroup, kSpaceAtom, settings.spaceBeforeNumber);
+  return AddNumberAtom<u8>(container, 0, kSpaceAtom, settings.spaceBeforeNumber);
 }
 
 ComponentResult GetSettings(SequenceExporter* exporter, AtomContainer* container) {
@@ -119,12 +118,11 @@ ComponentResult SetSettings(SequenceExporter* exporter, AtomContainer container)
   if (!container) return kBadParameter;
   Settings& settings = exporter->settings;
   if (const Status status = ReadFrameRate(container, settings.frameRate)) return status;
-  if (const Status status = ReadNumberAtom(container, kNoGroup, 'ftyp', settings.format))
-    return status;
+  if (const Status status = ReadNumberIfThere(container, {'ftyp'}, settings.format)) return status;
   if (HostAtomNthChildOfType(container, 0, 'vide', 1))
     if (const ComponentResult result = TakeImageSettings(container, settings)) return result;
   u8 space = settings.spaceBeforeNumber;
-  const Status status = ReadNumberAtom(container, kNoGroup, kSpaceAtom, space);
+  const Status status = ReadNumberIfThere(container, {kSpaceAtom}, space);
   settings.spaceBeforeNumber = space != 0;
   return status;
 }

@@ -1,8 +1,6 @@
 #include "media/video_output/display_modes.h"
 
-#include "host/atom_containers.h"
-#include "host/owned_handle.h"
-#include "support/byte_order.h"
+#include "host/atom_values.h"
 
 namespace video_output {
 namespace {
@@ -13,17 +11,9 @@ Atom AtomOfMode(AtomContainer modes, u32 mode) {
              : 0;
 }
 
-// The words stay as they are unless all can be read.
 template <class... Words>
 Status ReadChild(AtomContainer atoms, Atom parent, FourCC type, Words&... words) {
-  const Atom child = HostAtomNthChildOfType(atoms, parent, type, 1);
-  u8 bytes[4 * sizeof...(words)];
-  if (!child) return kBadParameter;
-  if (const Status status = HostAtomReadDataInto(atoms, child, 0, sizeof bytes, bytes))
-    return status;
-  const u8* next = bytes;
-  ((words = LoadBig<Words>(next), next += 4), ...);
-  return kSuccess;
+  return ReadNumberAtom(atoms, HostAtomNthChildOfType(atoms, parent, type, 1), words...);
 }
 
 }  // namespace
@@ -54,11 +44,8 @@ u32 CodecOfMode(AtomContainer modes, u32 mode, i16 index) {
 Status NewChoiceAtoms(u32 mode, AtomContainer& atoms) {
   atoms = nullptr;
   OwnedHandle made;
-  u8 bytes[4];
-  StoreBig(bytes, mode);
   if (const Status status = HostAtomContainerCreate(made.Out())) return status;
-  if (const Status status = HostAtomAddChild(made.Get(), 0, 'dsmd', 1, 0, sizeof bytes, bytes))
-    return status;
+  if (const Status status = AddNumberAtom(made.Get(), 0, 'dsmd', mode)) return status;
   atoms = made.Take();
   return kSuccess;
 }

@@ -78,7 +78,7 @@ Status FlattenGroup(AtomContainer container, Atom group, std::span<const FourCC>
   for (const FourCC type : types) {
     const Atom atom = HostAtomNthChildOfType(container, group, type, 1);
     if (!atom) continue;
-    Bytes data = settings::AtomBytes(container, atom);
+    Bytes data = AtomBytes(container, atom);
     if (const Status status = SwapTo(std::endian::native, type, data)) return status;
     records.Add(type, data);
   }

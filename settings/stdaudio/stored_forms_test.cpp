@@ -70,7 +70,7 @@ TEST_F(StdAudioStoredForms, OfAFreshInstance) {
   const auto child = [&](Atom parent, FourCC type) {
     return HostAtomNthChildOfType(container.Get(), parent, type, 1);
   };
-  const auto data = [&](Atom atom) { return settings::AtomBytes(container.Get(), atom); };
+  const auto data = [&](Atom atom) { return AtomBytes(container.Get(), atom); };
   const Atom sound = child(0, 'soun'), own = child(sound, 'audi');
   EXPECT_EQ(ChildrenOf(container.Get(), sound),
             Ids({'audi', 'ssct', 'ssrt', 'ssss', 'sscc', 'vers'}));

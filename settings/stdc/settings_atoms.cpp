@@ -196,11 +196,11 @@ ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
   SwapAll(kNewer, found);
   setFound(kNewer);
   if (const Atom atom = atoms.Find('clut')) {
-    std::vector<u8> table = settings::AtomBytes(container, atom);
+    std::vector<u8> table = AtomBytes(container, atom);
     settings::SwapFields(*settings::FindRecordType('clut'), table);
     setBytes('clut', table);
   }
-  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', settings::AtomBytes(container, atom));
+  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', AtomBytes(container, atom));
   return result;
 }
 

@@ -46,7 +46,7 @@ ComponentResult SettingsFromAtoms(Sound* sound, AtomContainer container) {
       acceptedFormat = number;
   }
   if (const Atom atom = HostAtomNthChildOfType(container, group, 'cdec', 1)) {
-    auto& own = sound->settings.codecSettings = settings::AtomBytes(container, atom);
+    auto& own = sound->settings.codecSettings = AtomBytes(container, atom);
     if (!settings::CodecSettingsFit(*own, acceptedFormat)) own.reset();
   }
   return 0;

@@ -14,11 +14,9 @@ constexpr FourCC kChildren[] = {'iwdt', 'ihgt', 'pwdt', 'phgt', 'clap',
 
 bool WrittenByOlderVersion(AtomContainer container) {
   constexpr u16 firstSoundRevision = 0x1C;
-  const Atom vide = HostAtomNthChildOfType(container, 0, 'vide', 1);
-  const Atom version = vide ? HostAtomNthChildOfType(container, vide, 'vers', 1) : 0;
-  u8 bytes[8];
-  return !version || HostAtomReadDataInto(container, version, 0, sizeof bytes, bytes) != kSuccess ||
-         LoadBig<u16>(bytes + 2) < firstSoundRevision;
+  u64 version = 0;
+  const Status status = ReadNumberAtom(container, AtomAt(container, {'vide', 'vers'}), version);
+  return status != kSuccess || static_cast<u16>(version >> 32) < firstSoundRevision;
 }
 
 // Older versions stored apertures and aspects in native order. Small numbers read the wrong way

@@ -97,9 +97,8 @@ TEST_F(StdVideo, BeginsWithH264AndBringsEverythingBack) {
   SetProperty('dint', u8{1});
   const OwnedHandle stored = Stored(settings_);
   const Atom group = HostAtomNthChildOfType(stored.Get(), 0, 'isiz', 1);
-  EXPECT_EQ(
-      settings::AtomBytes(stored.Get(), HostAtomNthChildOfType(stored.Get(), group, 'iwdt', 1)),
-      (std::vector<u8>{0, 0, 2, 0x80}));
+  EXPECT_EQ(AtomBytes(stored.Get(), HostAtomNthChildOfType(stored.Get(), group, 'iwdt', 1)),
+            (std::vector<u8>{0, 0, 2, 0x80}));
   EXPECT_EQ(HostAtomChildCount(stored.Get(), group, 'ihgt'), 0);
   Set('cmfr', FourCC{'brnl'});
   ExpectContainerComesBack();

@@ -1,9 +1,7 @@
-#include "host/atom_containers.h"
-
 #include <cstring>
 #include <random>
 
-#include "host/owned_handle.h"
+#include "host/atom_values.h"
 #include "standin/host_testing.h"
 
 namespace {
@@ -102,4 +100,23 @@ TEST_F(AtomContainers, DamagedBytesNeverLeadOutside) {
                             damaged.Get());
     EXPECT_NE(HostAtomChildWithId(sound.Get(), 0, 'last', 1), 0) << "hurt by what was put into it";
   }
+}
+
+TEST_F(AtomContainers, NumbersAreReadWholeOrStayAsTheyAre) {
+  const AtomContainer container = container_.Get();
+  const Atom group = Add(0, 'time', 1);
+  EXPECT_EQ(AddNumberAtom(container, group, 'fps ', u32{0x12345678}), kSuccess);
+  EXPECT_EQ(AddNumberAtom(container, 0, 'ssrt', u16{9}), kSuccess);
+
+  const Atom rate = AtomAt(container, {'time', 'fps '});
+  u16 high = 1, low = 2;
+  EXPECT_EQ(ReadNumberAtom(container, rate, high, low), kSuccess);
+  EXPECT_EQ(std::pair(high, low), std::pair(u16{0x1234}, u16{0x5678}));
+
+  u32 number = 7;
+  EXPECT_NE(ReadNumberIfThere(container, {'ssrt'}, number), kSuccess) << "too short";
+  EXPECT_EQ(ReadNumberIfThere(container, {'none', 'ssrt'}, number), kSuccess)
+      << "a group that is missing does not stand for the root";
+  EXPECT_NE(ReadNumberAtom(container, 0, number), kSuccess);
+  EXPECT_EQ(number, 7u);
 }

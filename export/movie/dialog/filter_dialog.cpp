@@ -3,13 +3,11 @@
 #include "dialogs/busy_cursor.h"
 #include "dialogs/resource_texts.h"
 #include "dialogs/test_picture.h"
-#include "export/atom_children.h"
 #include "export/movie/dialog/texts.h"
 #include "export/video/frame_filter.h"
-#include "host/atom_containers.h"
+#include "host/atom_values.h"
 #include "host/events.h"
 #include "host/handle_bytes.h"
-#include "support/byte_order.h"
 
 namespace exporting {
 namespace {
@@ -26,9 +24,7 @@ AtomContainer EffectList(MovieExporter& exporter) {
 
 bool IsListed(FourCC effect, AtomContainer list) {
   for (i32 id = 1; const Atom atom = HostAtomChildWithId(list, 0, 'type', id); ++id)
-    if (u8 type[sizeof effect];
-        HostAtomReadDataInto(list, atom, 0, sizeof type, type) == kSuccess &&
-        LoadBig<FourCC>(type) == effect)
+    if (FourCC type = 0; ReadNumberAtom(list, atom, type) == kSuccess && type == effect)
       return true;
   return false;
 }

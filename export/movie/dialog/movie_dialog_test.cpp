@@ -47,7 +47,7 @@ class MovieDialog : public ExportDialogTest {
     for (const auto& [id, type] : {std::pair(1, 'what'), {2, 'more'}})
       if (const Atom effect = HostAtomChildWithId(atoms.Get(), video, 'effe', id))
         for (const u8 byte :
-             settings::AtomBytes(atoms.Get(), HostAtomNthChildOfType(atoms.Get(), effect, type, 1)))
+             AtomBytes(atoms.Get(), HostAtomNthChildOfType(atoms.Get(), effect, type, 1)))
           all += static_cast<char>(byte);
     return all;
   }

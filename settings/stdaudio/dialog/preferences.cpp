@@ -1,6 +1,6 @@
 #include "settings/stdaudio/dialog/preferences.h"
 
-#include "host/atom_containers.h"
+#include "host/atom_values.h"
 #include "host/owned.h"
 #include "host/preferences.h"
 
@@ -12,12 +12,8 @@ using Container = Owned<AtomContainer, HostAtomContainerRelease>;
 constexpr FourCC kKey = 'sapa';  // also the type of the atom around the switches
 
 bool StoredSwitch(AtomContainer container, FourCC type) {
-  const Atom root = HostAtomNthChildOfType(container, 0, kKey, 1);
-  const Atom atom = root ? HostAtomNthChildOfType(container, root, type, 1) : 0;
-  u32 size = 0;
-  void* data = nullptr;
-  return atom && HostAtomDataPointer(container, atom, &size, &data) == kSuccess && size == 1 &&
-         *static_cast<u8*>(data) != 0;
+  const auto value = AtomBytesInPlace(container, AtomAt(container, {kKey, type}));
+  return value && value->size() == 1 && value->front() != 0;
 }
 
 Status StoreSwitch(AtomContainer container, FourCC type, u8 value) {
@@ -27,7 +23,7 @@ Status StoreSwitch(AtomContainer container, FourCC type, u8 value) {
       return status;
   if (const Atom old = HostAtomNthChildOfType(container, root, type, 1))
     HostAtomRemove(container, old);
-  return HostAtomAddChild(container, root, type, 1, 0, sizeof value, &value);
+  return AddNumberAtom(container, root, type, value);
 }
 
 }  // namespace
