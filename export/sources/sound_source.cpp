@@ -14,6 +14,21 @@ class SoundSource final : public MovieSource {
   SoundSource(SoundForm form, const ExportRecords& records)
       : MovieSource('soun'), form_(form), records_(records) {}
 
+  // Movie time is too coarse for the last frames. The reader knows nothing of a range that ends
+  // before the sound.
+  Status ReachForLastFrame() {
+    i32 lastEnd = 0;
+    for (const Track heard : track_ ? Tracks{track_} : EnabledTracksOfType(movie_, 'soun'))
+      lastEnd = std::max(lastEnd, HostTrackGetDuration(heard));
+    reachesLastFrame_ = end_ > start_ && end_ >= RescaledUp(lastEnd, HostTimeScale(movie_), scale_);
+    if (!reachesLastFrame_) return kSuccess;
+
+    MemoryWatch watch;
+    OwnedAudioReader reader;
+    if (watch(OpenReaderAt(start_, reader))) return FollowEndOf(reader.Get(), start_);
+    return watch.Failure();
+  }
+
  private:
   Status Answer(FourCC code, void* value) override {
     if (code == 'adjd')
@@ -36,7 +51,12 @@ class SoundSource final : public MovieSource {
         buffer_.Prepare(format_.stream, frames * format_.stream.bytesPerFrame);
     if (const Status status = HostMovieAudioReaderRead(reader_.Get(), &frames, list, &flags))
       return status;
-    if (recordsPassed_ && isFirst) FollowReadersEnd(time);
+    // Export records may make the sound longer than its source, as an echo does.
+    if (recordsPassed_ && isFirst && reachesLastFrame_) {
+      const i64 sourceEnd = end_;
+      if (const Status status = FollowEndOf(reader_.Get(), time)) return status;
+      endMoved_ = end_ > sourceEnd;
+    }
     readerEnded_ = flags & kMovieAudioEnded;
     if (readerEnded_ && frames == 0) return kEndOfData;
 
@@ -50,13 +70,15 @@ class SoundSource final : public MovieSource {
     return kSuccess;
   }
 
-  Status OpenReader(i64 time) {
-    OwnedAudioReader reader;
+  Status OpenReaderAt(i64 time, OwnedAudioReader& reader) const {
     if (const Status status = OpenAudioReader(movie_, track_, reader)) return status;
     const TimeRecord from{time, scale_, nullptr};
-    if (const Status status =
-            HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', 'time', sizeof from, &from))
-      return status;
+    return HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', 'time', sizeof from, &from);
+  }
+
+  Status OpenReader(i64 time) {
+    OwnedAudioReader reader;
+    if (const Status status = OpenReaderAt(time, reader)) return status;
     if (const Status status = records_.PassTo(reader.Get(), recordsPassed_)) return status;
     if (const Status status = SetUpReader(reader.Get(), movie_, form_, settings_, format_))
       return status;
@@ -80,19 +102,14 @@ class SoundSource final : public MovieSource {
     return static_cast<u32>(std::max<i64>(std::min({wanted, left, room}), 1));
   }
 
-  // Export records may make the sound longer than its source, as an echo does. The reader knows
-  // nothing of a range that ends before that.
-  void FollowReadersEnd(i64 time) {
-    const i32 sourceEnd = track_ ? HostTrackGetDuration(track_) : HostMovieGetDuration(movie_);
-    if (end_ < RescaledUp(sourceEnd, HostTimeScale(movie_), scale_)) return;
+  // Goes on to the end of the sound that the reader has from that time on.
+  Status FollowEndOf(MovieAudioReader reader, i64 time) {
+    MemoryWatch watch;
     TimeRecord duration{};
-    if (HostMovieAudioReaderGetProperty(reader_.Get(), 'xaud', 'dura', sizeof duration, &duration,
-                                        nullptr) != kSuccess)
-      return;
-    const i64 end = time + Rescaled(duration.value, duration.scale, scale_);
-    if (end <= end_) return;
-    end_ = end;
-    endMoved_ = true;
+    if (watch(HostMovieAudioReaderGetProperty(reader, 'xaud', 'dura', sizeof duration, &duration,
+                                              nullptr)))
+      end_ = std::max(end_, time + RescaledUp(duration.value, duration.scale, scale_));
+    return watch.Failure();
   }
 
   const SoundForm form_;
@@ -101,7 +118,7 @@ class SoundSource final : public MovieSource {
   ReaderFormat format_;
   OwnedHandle description_;
   BufferList buffer_;
-  bool recordsPassed_ = false, endMoved_ = false, readerEnded_ = false;
+  bool reachesLastFrame_ = false, recordsPassed_ = false, endMoved_ = false, readerEnded_ = false;
 };
 
 // Only an active movie knows its sound.
@@ -129,8 +146,11 @@ Status CheckForSound(Movie movie) {
 Status OpenSoundSource(const Selection& selection, SoundForm form, const ExportRecords& records,
                        SettingsQuery settings, OwnedSource& source) {
   if (const Status status = CheckForSound(selection.movie)) return status;
-  source = std::make_unique<SoundSource>(form, records);
-  return source->Open(selection, std::move(settings));
+  auto made = std::make_unique<SoundSource>(form, records);
+  if (const Status status = made->Open(selection, std::move(settings))) return status;
+  if (const Status status = made->ReachForLastFrame()) return status;
+  source = std::move(made);
+  return kSuccess;
 }
 
 }  // namespace exporting

@@ -248,6 +248,32 @@ TEST_F(SourcesTest, ReadsSoundFromTheRangesFirstFrameToItsLast) {
   EXPECT_TRUE(std::ranges::equal(read, std::span(bytes + 4 * 73, bytes + 4 * 14774)));
 }
 
+TEST_F(SourcesTest, SoundEndsWithItsLastFrameHoweverCoarseMovieTimeIs) {
+  const struct {
+    i32 movieScale, frames, duration;
+    bool hasLongerPictures;
+    i32 framesExported;
+  } cases[] = {{600, 44173, INT32_MAX, false, 44173}, {30, 45565, INT32_MAX, false, 45565},
+               {10, 48505, INT32_MAX, false, 48505},  {10, 48505, 9, false, 39690},
+               {600, 44136, 600, true, 44136},        {600, 44136, 598, true, 43953},
+               {600, 44136, INT32_MAX, true, 44136}};
+  ChooseVideo('jpeg');
+  ChooseSound('twos', 1);
+  for (const bool hasRecord : {false, true})
+    for (const auto& range : cases) {
+      SCOPED_TRACE(testing::Message() << range.movieScale << ' ' << range.duration << hasRecord);
+      movie_ = NewTestMovie(range.movieScale);
+      AddSoundTrack(movie_.get(), TestTone(range.frames, 1), 1);
+      if (range.hasLongerPictures) AddPictureTrack(movie_.get(), {.count = 50});
+      Set('regm', MovieExportRecord{nullptr, {{}, {}}, hasRecord, nullptr, nullptr});
+      ASSERT_EQ(Export(movie_.get(), nullptr, 0, range.duration), kSuccess);
+
+      const file_walk::Track sound = file_walk::Walk(file_).tracks.at(0);
+      EXPECT_EQ(sound.mediaDuration, range.framesExported);
+      EXPECT_EQ(sound.edits.at(0).duration, range.framesExported * 600 / 44100);
+    }
+}
+
 TEST_F(SourcesTest, ShortFormsAreSmallAndOfAtMostTwoChannels) {
   const struct {
     FourCC form;
@@ -292,14 +318,18 @@ TEST_F(SourcesTest, UsesExportRecordsAsTheyAreAtTheFirstFetch) {
 }
 
 TEST_F(SourcesTest, ExportRecordsMayMakeTheSoundLonger) {
-  // The movie ends before the last 36 frames, of which its reader knows.
-  AddSoundTrack(movie_.get(), TestTone(44136));
+  const i32 second = 600;
   Set('regm', MovieExportRecord{nullptr, {{}, {}}, 1, nullptr, nullptr});
   for (const i32 start : {0, 300}) {
+    movie_ = NewTestMovie();
+    const Track track = AddSoundTrack(movie_.get(), TestTone(44100));
     ASSERT_EQ(Open('soun', nullptr, start), kSuccess);
+    EXPECT_FALSE(Ask<Bool8>('adjd'));
+    // The stand-in's reader only keeps the record, so it is the track that adds the echo.
+    ASSERT_EQ(HostTrackInsertMedia(track, second, 0, 22050, kNormalRate), kSuccess);
     Fetch(0);
     EXPECT_TRUE(Ask<Bool8>('adjd'));
-    EXPECT_EQ(Ask<TimeRecord>('dura').value, 44136 - start * 147 / 2);
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, 66150 - start * 147 / 2);
   }
 }
 
