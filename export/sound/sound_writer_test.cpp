@@ -1,10 +1,12 @@
 #include <cmath>
 
 #include "codecs/audio/qdm2/settings.h"
+#include "codecs/audio/wave_chain.h"
 #include "export/export_testing.h"
 #include "export/movie_sound.h"
 #include "export/sound/decoder_packets.h"
 #include "export/sound/packet_references.h"
+#include "host/settings_calls.h"
 #include "support/byte_order.h"
 #include "support/program_testing.h"
 
@@ -192,6 +194,41 @@ TEST_P(SoundRoads, GivesTheDecoderTheSettingsOfItsEncoder) {
   track_ = file_walk::Walk(file_).tracks.at(0);
   EXPECT_TRUE(std::ranges::search(track_.descriptions.at(0), std::string_view("wave")).empty())
       << "it needs none";
+}
+
+TEST_P(SoundRoads, ChosenCodecSettingsFollowTheRateAndTheChannels) {
+  const std::vector<i16> tone = TestTone(22050, 1, 22050);
+  ScriptedSource source = ScriptedSource::Sound(tone, 1, 22050);
+  source.Answer('ucfg', Bool8{1}).AddTo(Exporter());
+  const auto choose = [&](FourCC format, const std::vector<u8>& codecSettings) {
+    ChooseSound(format, 2, 44100);
+    ChangeSettings('soun', [&](Instance sound) {
+      const OwnedHandle chain = NewHandle(codecSettings);
+      const Handle given = chain.Get();
+      CallStdCompressionSetInfo(sound, 'cdec', &given);
+    });
+  };
+  const auto write = [&] {
+    ASSERT_EQ(ExportSources(), kSuccess);
+    track_ = file_walk::Walk(file_).tracks.at(0);
+  };
+
+  choose('QDM2', audio::qdm2::WaveChain({}));
+  write();
+  EXPECT_EQ(Qdm2Terms(track_), (std::vector<u32>{2, 44100}));
+  ChooseSound('QDM2', 1, 11025);
+  write();
+  EXPECT_EQ(Qdm2Terms(track_), (std::vector<u32>{1, 11025}));
+  source.Answer('ssrt', 22050u << 16);
+  write();
+  EXPECT_EQ(Qdm2Terms(track_), (std::vector<u32>{1, 22050}));
+
+  source.Answer('sscc', i16{1});
+  choose('fl32', audio::PcmWaveChain('fl32', std::endian::little));
+  write();
+  const std::vector<u8> samples = file_walk::Walk(file_).Bytes(track_);
+  EXPECT_NEAR(std::bit_cast<f32>(LoadLittle<u32>(&samples.at(400))), tone[100] / 32768.0, 1e-4);
+  EXPECT_GT(DecibelsAboveError(Heard(), tone), 60);
 }
 
 TEST_P(SoundRoads, FailsWithItsSourceAndDoesWithoutAnEmptyOne) {

@@ -17,8 +17,7 @@ SoundBufferRecord FormatToConvert(const CodecParameters& sound) {
 }
 
 Status AskSource(const Exporter& exporter, CodecParameters& sound) {
-  const auto terms = [&] { return std::tuple(sound.format, sound.sampleRate, sound.channels); };
-  const auto chosen = terms();
+  const FourCC chosenFormat = sound.format;
   exporting::Questions ask = formats::QuestionsTo(*exporter.source);
   ask('ssrt', sound.sampleRate);
   ask('ssss', sound.sampleSize);
@@ -28,13 +27,12 @@ Status AskSource(const Exporter& exporter, CodecParameters& sound) {
   } else {
     const bool hasOwnSettings = ask('cdec', sound.settings);
     ask('ssct', sound.format);
-    if (!hasOwnSettings && terms() != chosen) sound.settings.Reset();
+    if (!hasOwnSettings && sound.format != chosenFormat) sound.settings.Reset();
   }
-  if (!sound.settings)
-    if (const Status status =
-            exporting::AskEncoderForSettings(sound.format, sound.sampleRate / 65536.0,
-                                             static_cast<u16>(sound.channels), sound.settings))
-      return status;
+  if (const Status status =
+          exporting::AskEncoderForSettings(sound.format, sound.sampleRate / 65536.0,
+                                           static_cast<u16>(sound.channels), sound.settings))
+    return status;
   FitSamplesToFile(exporter.fileType, sound);
   return ask.Failure();
 }

@@ -1,3 +1,4 @@
+#include "codecs/audio/qdm2/settings.h"
 #include "formats/sound/sound_export_testing.h"
 #include "host/audio_converters.h"
 
@@ -194,25 +195,30 @@ TEST_F(SoundOfSource, Qdm2FilesHoldWhatTheirDecoderNeeds) {
   const OwnedMovie movie = NewTestMovie();
   AddSoundTrack(movie.get(), sound, 1, 11025);
   source_ = SeededSound(sound, 1, 11025);
+  enum Origin { kMovie, kSource, kSourceWithSettingsForOtherSound };
   for (const FourCC type : {'spit', 'spt1'})
-    for (const bool fromMovie : {true, false}) {
+    for (const Origin origin : {kMovie, kSource, kSourceWithSettingsForOtherSound}) {
+      SCOPED_TRACE(testing::Message() << type << ' ' << origin);
       Open('AIFF', type);
       source_.AddTo(Exporter());
       source_.answers.clear();
-      if (fromMovie)
+      if (origin == kMovie)
         ASSERT_EQ(Choose('QDM2', 16, 1, 11025), kSuccess);
       else
         source_.Answer('ssct', 'QDM2').Answer('sscc', i16{1}).Answer('ssrt', 11025 << 16);
-      ASSERT_EQ(fromMovie ? Export(movie.get()) : ExportSources(), kSuccess);
+      source_.handles.clear();
+      if (origin == kSourceWithSettingsForOtherSound)
+        source_.handles['cdec'] = audio::qdm2::WaveChain({.channels = 2, .sampleRate = 44100});
+      ASSERT_EQ(origin == kMovie ? Export(movie.get()) : ExportSources(), kSuccess);
 
       const std::vector<u8> file = FileBytes();
       const std::span<const u8> settings = ChunkOf(file, "wave");
       const auto own = std::ranges::search(settings, std::string_view("QDCA"));
-      ASSERT_GE(settings.end() - own.end(), 28) << type << fromMovie;
+      ASSERT_GE(settings.end() - own.end(), 28);
       const auto word = [&](int index) { return LoadBig<u32>(&own.end()[4 * index]); };
       EXPECT_EQ(std::pair(word(1), word(2)), std::pair(1u, 11025u));
       const std::size_t bytes = ChunkOf(file, "SSND").size() - 8;
-      EXPECT_EQ(LoadBig<u32>(&ChunkOf(file, "COMM")[2]), bytes / word(6)) << type << fromMovie;
+      EXPECT_EQ(LoadBig<u32>(&ChunkOf(file, "COMM")[2]), bytes / word(6));
     }
 }
 
