@@ -288,6 +288,17 @@ TEST_F(AviExport, FramesThatNeedMoreThanTheFileHoldsAreRefused) {
   EXPECT_EQ(FileBytes().size(), 3u);
 }
 
+TEST_F(AviExport, SoundWithoutAWaveTagIsRefused) {
+  std::ofstream(file_) << "old";
+  ScriptedSource sound = ScriptedSource::Sound(TestTone(4410));
+  ASSERT_EQ(sound.AddTo(Exporter()), kSuccess);
+  for (const FourCC format : {'ima4', 'QDM2', 'KOV3', 'in24', 'fl32'}) {
+    sound.Answer('ssct', format);
+    EXPECT_EQ(ExportSources(), kUnsupportedType);
+  }
+  EXPECT_EQ(FileBytes().size(), 3u);
+}
+
 TEST_F(AviExport, AMoviesSourcesGoWithItsExportAndAClientsStay) {
   ASSERT_EQ(Written(MovieWithSound().get()).streams.size(), 2u);
   const OwnedMovie silent = NewTestMovie();

@@ -40,6 +40,7 @@ constexpr bool IsUncompressed(FourCC codec) { return codec == 'raw ' || codec ==
 // The host names these "ms" and their tag.
 constexpr bool IsAdpcm(FourCC format) { return format == 0x6D730002 || format == 0x6D730011; }
 
+// 0 where there is none, so that no reader would know the sound.
 constexpr u16 WaveTagOf(FourCC format) {
   switch (format) {
     case 'raw ':
@@ -50,7 +51,7 @@ constexpr u16 WaveTagOf(FourCC format) {
     case 'ulaw':
       return 7;
     default:
-      return 0x3F3F;
+      return 0;
   }
 }
 

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "formats/avi/riff_walk_testing.h"
-#include "formats/avi/sound_formats.h"
 
 namespace avi {
 namespace {
@@ -40,8 +39,8 @@ TEST(AviFile, NamesCodecsAsOtherProgramsDo) {
 }
 
 TEST(AviFile, CountsTheMillisecondsOfLongSound) {
-  SoundStream sound = DescribeSound('ima4', 2, 16, 48000);
-  sound.frames = 48000 * 7200;
+  const SoundStream sound{
+      .format = std::vector<u8>(18), .sampleRate = 48000, .blockBytes = 4, .frames = 48000 * 7200};
   EXPECT_EQ(WalkEmptyFile({nullptr, &sound}).totalFrames, 7'200'000u);
 }
 

@@ -48,6 +48,7 @@ void SoundExport::CompleteOutput(const SoundBufferRecord& with) {
 
 Status SoundExport::Describe() {
   if (IsAdpcm(output_.format)) return DescribeBlocks();
+  if (WaveTagOf(output_.format) == 0) return kUnsupportedType;
   stream_ =
       DescribeSound(output_.format, output_.channels, output_.sampleSize, output_.sampleRate >> 16);
   if (const Status status = GetSoundSizes(output_.format, static_cast<i16>(output_.channels),
