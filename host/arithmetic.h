@@ -28,13 +28,9 @@ HOST_ROUTINE(0x220007, HostFixedToDoubleValue, f64(Fixed value));
 
 // Quotient and remainder; both are 0 for a divisor of 0.
 HOST_ROUTINE(0x220008, HostWideDivide, i64(i64 value, i32 divisor, MayOmit<i32*> remainder));
-// The 64-bit product.
-HOST_ROUTINE(0x220009, HostWideMultiply, void(i32 a, i32 b, i64* product));
 // The value becomes value x newScale / scale: 20 at 600 is 33 at 1000. A scale of 0 on either side
 // gives 0.
 HOST_ROUTINE(0x22000A, HostTimeRecordRescale, void(TimeRecord* time, i32 newScale));
-// The value with its bytes in reverse order.
-HOST_ROUTINE(0x22000B, HostRuntimeSwapBytes64, u64(u64 value));
 // Writes an 80-bit IEEE float in 10 bytes, big-endian as AIFF files store it.
 HOST_ROUTINE(0x22000C, HostRuntimeDoubleToExtended, void(f64 value, u8* extended));
 

@@ -53,9 +53,6 @@ HOST_ROUTINE(0x230009, HostAtomQuery232,
 HOST_ROUTINE(0x23000A, HostAtomReadDataInto,
              Status(AtomContainer container, Atom atom, i32 zero, u32 size, void* destination,
                     MayOmit<u32*> actualSize));
-// Resizes the handle to the data and copies them.
-HOST_ROUTINE(0x23000B, HostAtomReadDataToHandle,
-             Status(AtomContainer container, Atom atom, Handle destination));
 // Size and address of the data in place, good until the container changes. They may be written to.
 HOST_ROUTINE(0x23000C, HostAtomDataPointer,
              Status(AtomContainer container, Atom atom, u32* size, void** data));

@@ -158,8 +158,6 @@ HOST_ROUTINE(0x2E000C, HostFormatIsCanonical, Bool8(const StreamFormatRecord* fo
 HOST_ROUTINE(0x2E000D, HostPcmFormatFillOut, void(StreamFormatRecord* format));
 // Makes linear PCM interleaved and fills it out.
 HOST_ROUTINE(0x2E000E, HostAudioFormatReset, void(StreamFormatRecord* format));
-// Same as HostPcmFormatFillOut, despite its name.
-HOST_ROUTINE(0x2E000F, HostChannelLayoutRelease, void(StreamFormatRecord* format));
 // Turns a format into big-endian order, in place.
 HOST_ROUTINE(0x2E0010, HostFormatSwapToBig, void(StreamFormatRecord* format));
 // The reverse.

@@ -70,11 +70,6 @@ HOST_ROUTINE(0x010008, HostComponentOpenDefaultOut,
 // Sends close (-2) and ends the instance; 0 is accepted. A sound component closes its own source,
 // so close only the last of a chain.
 HOST_ROUTINE(0x010009, HostComponentCloseInstance, Status(Instance instance));
-// Open instances of that component, the caller included, also while its own open or close runs: 1 =
-// free the shared tables.
-HOST_ROUTINE(0x01000A, HostComponentInstanceCount, i32(Instance self));
-// 0 = the component's shared data belong into the shared zone.
-HOST_ROUTINE(0x01000B, HostComponentIsLocal, Bool8(Instance self));
 
 // ---- Storage ----
 

@@ -25,8 +25,6 @@ HOST_ROUTINE(0x300002, HostControlSetValue, void(Control control, i16 value));
 HOST_ROUTINE(0x300003, HostControlSetMaximum, void(Control control, i16 maximum));
 // The largest value.
 HOST_ROUTINE(0x300004, HostControlGetMaximum, i16(Control control));
-// The smallest value.
-HOST_ROUTINE(0x300005, HostControlGetMinimum, i16(Control control));
 // First and last pixel of a slider's track, counted from the control's left edge.
 HOST_ROUTINE(0x300006, HostControlSliderTrack, void(Control control, i16* first, i16* last));
 // Sets the ControlState; a dimmed control cannot be hit.
@@ -46,8 +44,6 @@ HOST_ROUTINE(0x30000C, HostControlSetMenu, void(Control control, Menu menu, i16 
 HOST_ROUTINE(0x30000D, HostControlMove, void(Control control, i16 left, i16 top));
 // Resizes it.
 HOST_ROUTINE(0x30000E, HostControlResize, void(Control control, i16 width, i16 height));
-// Draws it.
-HOST_ROUTINE(0x30000F, HostControlDraw, void(Control control));
 // Draws the window's controls inside the region, during an update.
 HOST_ROUTINE(0x300010, HostControlsUpdate, void(Window window, RegionHandle region));
 // The active control under a local point; 0 = none.

@@ -57,15 +57,10 @@ constexpr bool IsParked(const Rect& bounds) { return bounds.left > 4000; }
 // ---- Making and running ----
 
 // Makes a dialog, still hidden, from its 'DLOG' and 'DITL' resources; 0 when it cannot. Storage is
-// 0, behind is kInFront; flags have no effect.
-HOST_ROUTINE(0x2F0001, HostDialogCreateFromResource,
-             Dialog(i16 id, void* storage, i32 behind, u32 flags));
-// Same as HostDialogCreateFromResource with flags 0.
+// 0, behind is kInFront.
 HOST_ROUTINE(0x2F0002, HostDialogNewFromResource, Dialog(i16 id, void* storage, i32 behind));
 // Closes the dialog and frees it with its items; 0 does nothing.
 HOST_ROUTINE(0x2F0003, HostDisposeUIObject, void(Dialog dialog));
-// Same as HostDisposeUIObject.
-HOST_ROUTINE(0x2F0004, HostDialogDestroy, void(Dialog dialog));
 // Sets one pointer that travels with the dialog.
 HOST_ROUTINE(0x2F0005, HostDialogSetRecord, void(Dialog dialog, void* record));
 // That pointer; 0 until set.
@@ -83,8 +78,6 @@ HOST_ROUTINE(0x2F0009, HostDialogRunModal, void(DialogFilterProc filter, i16* it
 // dimmed. All else is left: filters may refuse a key afterwards.
 HOST_ROUTINE(0x2F000A, HostDialogDefaultFilter,
              Bool8(Dialog dialog, Event* event, i16* item, MayOmit<u32> zero));
-// Sets the item that Return and Enter hit.
-HOST_ROUTINE(0x2F000B, HostDialogSetDefaultItem, Status(Dialog dialog, i16 item));
 // Sets the item that Escape hits.
 HOST_ROUTINE(0x2F000C, HostDialogSetCancelItem, Status(Dialog dialog, i16 item));
 
@@ -125,8 +118,6 @@ HOST_ROUTINE(0x2F0018, HostDialogAppendItems, void(Dialog dialog, Handle itemLis
 HOST_ROUTINE(0x2F0019, HostDialogRemoveItems, void(Dialog dialog, i16 count));
 // Draws the frame of a group of items.
 HOST_ROUTINE(0x2F001A, HostDialogUserItemDraw, void(const Rect* frame));
-// Same as HostDialogUserItemDraw.
-HOST_ROUTINE(0x2F001B, HostQuery237, void(const Rect* frame));
 // Asks the user for a colour; true = accepted. Where is 0, and prompt is empty.
 HOST_ROUTINE(0x2F001C, HostRuntimePickColor,
              Bool8(Point where, PString prompt, const RGBColour* current, RGBColour* chosen));

@@ -90,10 +90,6 @@ HOST_ROUTINE(0x280012, HostDrawSetError, void(Status error));
 HOST_ROUTINE(0x280013, HostClipToRect, void(const Rect* rect));
 // Clips the current port to a copy of the region.
 HOST_ROUTINE(0x280014, HostClipToRegion, void(RegionHandle region));
-// The foreground colour of the current port.
-HOST_ROUTINE(0x280015, HostColourGetFore, void(RGBColour* colour));
-// Its background colour.
-HOST_ROUTINE(0x280016, HostColourGetBack, void(RGBColour* colour));
 // Sets the foreground colour of the current port.
 HOST_ROUTINE(0x280017, HostColourSetFore, void(const RGBColour* colour));
 // Sets its background colour.
@@ -105,12 +101,8 @@ HOST_ROUTINE(0x280019, HostColourTableGetStandard, ColourTable(i16 depth));
 HOST_ROUTINE(0x28001A, HostColourTableRelease, void(ColourTable table));
 // A seed not given out before, from 1024 up.
 HOST_ROUTINE(0x28001B, HostColourTableNewSeed, u32());
-// Sets a rectangle; left comes first.
-HOST_ROUTINE(0x28001C, HostRectSet, void(Rect* rect, i16 left, i16 top, i16 right, i16 bottom));
 // Moves a rectangle; the horizontal way comes first.
 HOST_ROUTINE(0x28001D, HostRectOffset, void(Rect* rect, i16 dh, i16 dv));
-// Moves each side inwards; negative values move it outwards.
-HOST_ROUTINE(0x28001E, HostRectInset, void(Rect* rect, i16 dh, i16 dv));
 // Whether the rectangle holds no pixel.
 HOST_ROUTINE(0x28001F, HostRectIsEmpty, Bool8(const Rect* rect));
 // Maps a rectangle as from maps onto to, with its edges rounded to nearest. An empty from only

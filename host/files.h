@@ -29,12 +29,8 @@ struct TmpdRecord {  // 600 bytes on every build
 // New 'alis' data reference, released by the caller; flags are 1.
 HOST_ROUTINE(0x210001, HostAliasFromFileSpec,
              Status(const FileSpec* file, Handle* alias, u32 flags));
-// Same as HostAliasFromFileSpec.
-HOST_ROUTINE(0x210002, HostMovieQuery201, Status(const FileSpec* file, Handle* alias, u32 flags));
 // The same without flags.
 HOST_ROUTINE(0x210003, HostAliasFromSpec, Status(const FileSpec* file, Handle* alias));
-// Same as HostAliasFromSpec.
-HOST_ROUTINE(0x210004, HostAliasFromSpecRelative, Status(const FileSpec* file, Handle* alias));
 // The file that an alias names.
 HOST_ROUTINE(0x210005, HostAliasResolve, Status(Handle alias, FileSpec* file));
 // Index 0: the target's file name, into a 256-byte length-prefixed buffer.

@@ -79,9 +79,6 @@ HOST_ROUTINE(0x32000D, KWNumberTypeID, KWTypeID());
 
 // Data with a copy of the bytes.
 HOST_ROUTINE(0x32000E, KWDataNew, KWData(KWAllocator allocator, const void* bytes, i32 length));
-// Changeable copy.
-HOST_ROUTINE(0x32000F, KWDataNewMutableCopy,
-             KWData(KWAllocator allocator, i32 capacity, KWData source));
 // Empty growable data.
 HOST_ROUTINE(0x320010, KWDataNewMutable, KWData(KWAllocator allocator, i32 capacity));
 // Adds bytes at the end.
@@ -103,9 +100,6 @@ HOST_ROUTINE(0x320015, KWArrayNew,
 // Empty growable array.
 HOST_ROUTINE(0x320016, KWArrayNewMutable,
              KWArray(KWAllocator allocator, i32 capacity, const void* callBacks));
-// Growable copy that holds the same value objects.
-HOST_ROUTINE(0x320017, KWArrayNewMutableCopy,
-             KWArray(KWAllocator allocator, i32 capacity, KWArray source));
 // Number of values; 0 for no array.
 HOST_ROUTINE(0x320018, KWArrayCount, i32(KWArray array));
 // The value at an index from 0; 0 outside the array.
@@ -158,8 +152,6 @@ HOST_ROUTINE(0x320027, KWStringFromFormat,
              KWString(KWAllocator allocator, KWDictionary options, KWString format, ...));
 // Fixed copy.
 HOST_ROUTINE(0x320028, KWStringNewCopy, KWString(KWAllocator allocator, KWString string));
-// Empty changeable string.
-HOST_ROUTINE(0x320029, KWStringNewMutable, KWString(KWAllocator allocator, i32 capacity));
 // Changeable copy.
 HOST_ROUTINE(0x32002A, KWStringNewMutableCopy,
              KWString(KWAllocator allocator, i32 capacity, KWString string));

@@ -52,9 +52,7 @@ HOST_ROUTINE(0x050007, HostMediaGetSyncSampleCount, i32(Media media));
 HOST_ROUTINE(0x050008, HostMediaGetFlags, Status(Media media, u32* flags));
 // Replaces the flags under the mask.
 HOST_ROUTINE(0x050009, HostMediaSetFlags, Status(Media media, u32 flags, u32 mask));
-// How many bytes of samples a file should hold back to back; 0x100000 until set.
-HOST_ROUTINE(0x05000A, HostMediaGetPreferredChunkSize, Status(Media media, i32* size));
-// Sets that number.
+// Sets how many bytes of samples a file should hold back to back.
 HOST_ROUTINE(0x05000B, HostMediaSetPreferredChunkSize, Status(Media media, i32 size));
 // 'trak' 'suff' (Bool8): whether samples may be passed on as they are. 'audi' 'strf'
 // (StreamFormatRecord): the sound in media other than 'soun', an error when there is none.
@@ -65,8 +63,6 @@ HOST_ROUTINE(0x05000C, HostMediaGetProperty,
 HOST_ROUTINE(0x05000D, HostMediaPropertyInfo,
              Status(MovieObject object, FourCC propertyClass, FourCC id, FourCC* type, u32* size,
                     u32* flags));
-// Called with 1; answers 0.
-HOST_ROUTINE(0x05000E, HostTimecodeQuery19f, u32(Media media, i32 selector));
 
 // The language code of the media, 0 until set.
 HOST_ROUTINE(0x050026, HostMediaGetLanguage, i16(Media media));

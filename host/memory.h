@@ -47,38 +47,18 @@ HOST_ROUTINE(0x1E0008, HostBlockNew, void*(u32 size));
 HOST_ROUTINE(0x1E0009, HostBlockNewA, void*(u32 size));
 // Same as HostBlockNew, from the shared zone.
 HOST_ROUTINE(0x1E000A, HostBlockNewSharedA, void*(u32 size));
-// Same as HostBlockNew, with its status.
-HOST_ROUTINE(0x1E000B, HostBlockNewChecked, void*(u32 size, MayOmit<Status*> error));
 // Zero-filled block of count x size bytes, or 0 (also when the product passes 32 bits).
 HOST_ROUTINE(0x1E000C, HostBlockNewZeroed, void*(u32 count, u32 size));
 // Zero-filled block, or 0. Unlike HostBlockNewZeroed it takes one size.
 HOST_ROUTINE(0x1E000D, HostBlockNewZeroedA, void*(u32 size));
 // Same as HostBlockNewZeroedA, from the shared zone.
 HOST_ROUTINE(0x1E000E, HostBlockNewZeroedSharedA, void*(u32 size));
-// Same as HostBlockNewZeroed, with its status.
-HOST_ROUTINE(0x1E000F, HostBlockNewZeroedChecked,
-             void*(u32 count, u32 size, MayOmit<Status*> error));
-// Same as HostBlockNewZeroedChecked.
-HOST_ROUTINE(0x1E0010, HostZoneBlockNewZeroedChecked,
-             void*(u32 count, u32 size, MayOmit<Status*> error));
 // Frees a block; 0 does nothing.
 HOST_ROUTINE(0x1E0011, HostBlockRelease, void(void* block));
 // Same as HostBlockRelease; HostMemoryErrorA then reads 0.
 HOST_ROUTINE(0x1E0012, HostBlockReleaseA, void(void* block));
-// Same as HostBlockRelease.
-HOST_ROUTINE(0x1E0013, HostZoneBlockRelease, void(void* block));
 // Shrinks a block in place, the address stays valid. Growing fails with -108.
 HOST_ROUTINE(0x1E0014, HostBlockResizeA, void(void* block, u32 newSize));
-
-// ---- Bytes ----
-
-// Copies bytes; the source comes first. The ranges may overlap.
-HOST_ROUTINE(0x1E0015, HostCopyBytesA, void(const void* source, void* destination, u32 count));
-// The same for ranges that do not overlap.
-HOST_ROUTINE(0x1E0016, HostCopyBytesNoOverlapA,
-             void(const void* source, void* destination, u32 count));
-// Writes zeros.
-HOST_ROUTINE(0x1E0017, HostZeroBytesA, void(void* address, u32 count));
 
 // ---- Handles, making ----
 
@@ -102,8 +82,6 @@ HOST_ROUTINE(0x1E001F, HostHandleDuplicate, Handle(Handle source));
 HOST_ROUTINE(0x1E0020, HostHandleDuplicateChecked, Handle(Handle source, MayOmit<Status*> error));
 // Puts a copy of the variable's handle into the variable; the original stays with its owner. On
 // failure the variable becomes 0, so that nobody changes or frees the original by mistake.
-HOST_ROUTINE(0x1E0021, HostHandleDuplicateInPlace, Status(Handle* handle));
-// Same as HostHandleDuplicateInPlace.
 HOST_ROUTINE(0x1E0022, HostHandleDuplicateInPlaceA, Status(Handle* handle));
 
 // ---- Handles, size and contents ----
@@ -114,16 +92,10 @@ HOST_ROUTINE(0x1E0023, HostHandleSize, u32(Handle handle, MayOmit<Status*> error
 HOST_ROUTINE(0x1E0024, HostHandleSizeA, u32(Handle handle));
 // Sets the size and keeps the common part; 0 empties the handle.
 HOST_ROUTINE(0x1E0025, HostHandleResize, Status(Handle handle, u32 size));
-// Same as HostHandleResize; status through HostMemoryErrorA.
-HOST_ROUTINE(0x1E0026, HostHandleResizeA, void(Handle handle, u32 size));
 // Appends a copy of the bytes; records appended one by one lie back to back.
 HOST_ROUTINE(0x1E0027, HostHandleAppend, Status(const void* bytes, Handle handle, u32 count));
 // Same as HostHandleAppend.
 HOST_ROUTINE(0x1E0028, HostHandleAppendA, Status(const void* bytes, Handle handle, u32 count));
-// Appends the whole contents of the source, which stays as it is.
-HOST_ROUTINE(0x1E0029, HostHandleAppendHandle, Status(Handle source, Handle destination));
-// Same as HostHandleAppendHandle.
-HOST_ROUTINE(0x1E002A, HostHandleAppendHandleA, Status(Handle source, Handle destination));
 // Replaces the first occurrence of the pattern from the offset on; with a null pattern it replaces
 // patternLength bytes at the offset (length 0 inserts, a replacement length of 0 deletes). The
 // result is the offset behind the replacement, -1 when nothing was replaced. A pattern that is not
@@ -140,26 +112,14 @@ HOST_ROUTINE(0x1E002C, HostHandleFromContentsA, Handle(void* contents));
 HOST_ROUTINE(0x1E002D, HostHandleLock, void(Handle handle));
 // Same as HostHandleLock.
 HOST_ROUTINE(0x1E002E, HostHandleLockA, void(Handle handle));
-// Same as HostHandleLock.
-HOST_ROUTINE(0x1E002F, HostHandleLockAltA, void(Handle handle));
-// Called before a long lock; may do nothing.
-HOST_ROUTINE(0x1E0030, HostHandlePrepareLockA, void(Handle handle));
 // Lets the contents move and grow again.
 HOST_ROUTINE(0x1E0031, HostHandleUnlock, void(Handle handle));
-// Same as HostHandleUnlock.
-HOST_ROUTINE(0x1E0032, HostHandleUnlockA, void(Handle handle));
 // The lock, to be given back to HostHandleSetState.
 HOST_ROUTINE(0x1E0033, HostHandleGetState, i8(Handle handle));
-// Same as HostHandleGetState.
-HOST_ROUTINE(0x1E0034, HostHandleGetStateA, i8(Handle handle));
 // Restores what HostHandleGetState answered.
 HOST_ROUTINE(0x1E0035, HostHandleSetState, void(Handle handle, i8 state));
-// Same as HostHandleSetState.
-HOST_ROUTINE(0x1E0036, HostHandleSetStateA, void(Handle handle, i8 state));
 // Keeps the contents from being purged; may be repeated.
 HOST_ROUTINE(0x1E0037, HostHandleSetResidentA, void(Handle handle));
-// Undoes HostHandleSetResidentA before the release.
-HOST_ROUTINE(0x1E0038, HostHandleClearResidentA, void(Handle handle));
 // Frees a handle, locked or not, also one that a host routine made; 0 does nothing.
 HOST_ROUTINE(0x1E0039, HostHandleRelease, void(Handle handle));
 // Same as HostHandleRelease.

@@ -12,10 +12,6 @@ constexpr char kMenuSeparator[] = "(-";
 HOST_ROUTINE(0x310001, HostMenuGet, Menu(i16 id));
 // Puts the menu on the list where pop-ups find it by its id; before is -1.
 HOST_ROUTINE(0x310002, HostMenuInsert, void(Menu menu, i16 before));
-// The menu of that id on the list; 0 = none.
-HOST_ROUTINE(0x310003, HostMenuFind, Menu(i16 id));
-// Takes the menu off the list.
-HOST_ROUTINE(0x310004, HostMenuRemove, void(Menu menu));
 // Frees the menu, on the list or not; 0 does nothing.
 HOST_ROUTINE(0x310005, HostMenuRelease, void(Menu menu));
 // Number of entries, with separators.
@@ -28,8 +24,6 @@ HOST_ROUTINE(0x310008, HostMenuInsertItem, void(Menu menu, PString text, i16 aft
 HOST_ROUTINE(0x310009, HostMenuDeleteItem, void(Menu menu, i16 entry));
 // The text of an entry; empty when there is none.
 HOST_ROUTINE(0x31000A, HostMenuGetItemText, void(Menu menu, i16 entry, u8* text));
-// Sets the text of an entry.
-HOST_ROUTINE(0x31000B, HostMenuSetItemText, void(Menu menu, i16 entry, PString text));
 // Enables or disables an entry.
 HOST_ROUTINE(0x31000C, HostMenuSetItemEnabled, void(Menu menu, i16 entry, Bool8 enabled));
 // Whether an entry is enabled.

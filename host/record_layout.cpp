@@ -259,10 +259,6 @@ static_assert(sizeof(SoundFormatDesc1) == 52);
 
 static_assert(sizeof(SoundFormatDesc2) == 64);
 
-static_assert(sizeof(AiffFormHeader) == 12);
-
-static_assert(sizeof(AiffVersionChunk) == 12);
-
 static_assert(sizeof(AiffCommonChunk) == 26);
 
 static_assert(sizeof(AiffCommonChunkExt) == 30);

@@ -68,8 +68,6 @@ HOST_ROUTINE(0x1D000F, HostTimeBaseDispose, void(TimeBase timeBase));
 
 // ---- Others ----
 
-// Registers a copy of the data under a name.
-HOST_ROUTINE(0x1D0010, HostRegisterNamedData, void(PString name, i32 zero, Handle data));
 // Tells the host that the media handler needs no time now.
 HOST_ROUTINE(0x1D0011, HostTimecodeQuery373, void(SchedulingObject object));
 // Tells the host that the media handler needs time.

@@ -132,12 +132,6 @@ struct SoundFormatDesc2 {  // version 2, 64 bytes on every build
 };
 
 // Of AIFF and AIFC files; the same bytes on every build.
-struct AiffFormHeader {  // 12 bytes
-  u32 id, size, type;
-};
-struct AiffVersionChunk {  // 12 bytes
-  u32 id, size, timeStamp;
-};
 struct AiffCommonChunk {  // 26 bytes
   u32 id, size;
   u16 channels;
@@ -292,8 +286,5 @@ HOST_ROUTINE(0x2D001A, HostSoundCloseSource, Status(Instance head));
 
 // ---- AIFF and AIFC records ----
 
-HOST_ROUTINE(0x2D001B, HostRuntimeFormHeaderToBigEndian, void(AiffFormHeader* record));
-HOST_ROUTINE(0x2D001C, HostRuntimeVersionChunkToBigEndian, void(AiffVersionChunk* record));
-HOST_ROUTINE(0x2D001D, HostRuntimeCommonChunkToBigEndian, void(AiffCommonChunk* record));
 HOST_ROUTINE(0x2D001E, HostRuntimeCommonChunkExtToBigEndian, void(AiffCommonChunkExt* record));
 HOST_ROUTINE(0x2D001F, HostRuntimeSoundDataHeaderToBigEndian, void(AiffSoundDataHeader* record));

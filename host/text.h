@@ -3,14 +3,6 @@
 #include "host/routine.h"
 #include "host/types.h"
 
-// A locale's number-parts table.
-struct NumberParts {
-  u8 bytes[172];
-};
-// Made by HostTextMakeNumberFormat, and read by the host alone.
-struct NumberFormat {
-  u8 bytes[256];
-};
 struct DateRecord {  // 0xFFFF = unknown
   u16 year, month, day, hour, minute, second;
 };
@@ -25,6 +17,8 @@ enum Justification : i16 { kJustifyLeft = 0, kJustifyCentre = 1, kJustifyRight =
 
 // Text that a routine answers goes into a buffer of 256 bytes, length byte first.
 
+// The encoding of resource texts, as the KWString routines take it: 0x0201.
+HOST_ROUTINE(0x250004, HostTextSystemEncoding, u32());
 // Sets the font of the current port.
 HOST_ROUTINE(0x290001, HostTextSetFont, void(i16 font));
 // Sets its text size.
@@ -44,27 +38,12 @@ HOST_ROUTINE(0x290008, HostTextDrawString, void(PString text));
 // Draws wrapped text in the current font and mode.
 HOST_ROUTINE(0x290009, HostTextDrawInBox,
              void(const void* characters, i32 length, const Rect* box, i16 justification));
-// Whether both texts are the same, byte by byte.
-HOST_ROUTINE(0x29000A, HostTextEqual, Bool8(PString a, PString b, u8 reserved1, u8 reserved2));
 // Above 0 when a sorts behind b, below 0 before it, 0 only when they are the same. Case counts only
 // between texts that are the same without it.
 HOST_ROUTINE(0x29000B, HostTextOrder, i16(PString a, PString b, u8 reserved1, u8 reserved2));
-// The number in decimal.
-HOST_ROUTINE(0x29000C, HostTextFromNumber, void(i32 number, u8* text));
 // The decimal number at the beginning of a text, after spaces, held to the range of i32; 0 when
 // there is none.
 HOST_ROUTINE(0x29000D, HostTextToNumber, void(PString text, i32* number));
-// Turns a zero-terminated text into a length-prefixed one in the same buffer (at most 255
-// characters) and answers that address.
-HOST_ROUTINE(0x29000E, HostTextToLengthPrefixed, u8*(char* text));
-// Replaces the first match of the pattern from start on, which counts from 1, and resizes the
-// handle. A text without a match is no error; -108 leaves the text as it was.
-HOST_ROUTINE(0x29000F, HostTextReplaceInHandle,
-             Status(Handle text, i32 start, const void* pattern, i32 patternLength,
-                    const void* replacement, i32 length));
-// Makes a number format from a pattern.
-HOST_ROUTINE(0x290010, HostTextMakeNumberFormat,
-             Status(PString pattern, const NumberParts* parts, NumberFormat* format));
 // The date as host seconds, which count from 1 January 1970. Unknown fields count as their lowest
 // value.
 HOST_ROUTINE(0x290011, HostDateToSeconds, void(const DateRecord* date, u32* seconds));

@@ -34,7 +34,6 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeKeelwork);
   AREA(ServeKeelworkBundles);
   AREA(ServeKeelworkStrings);
-  AREA(ServeLocale);
   AREA(ServeLocks);
   AREA(ServeMedia);
   AREA(ServeMemory);

@@ -1,5 +1,5 @@
 #include "host/handle_bytes.h"
-#include "host/locale.h"
+#include "host/text.h"
 #include "settings/stdaudio/descriptions.h"
 #include "settings/stdaudio/instance.h"
 

@@ -135,13 +135,6 @@ void ServeAtomContainers(RoutineTable& host) {
                if (actualSize) *actualSize = static_cast<u32>(data.size());
                return kSuccess;
              });
-  host.Serve(HostAtomReadDataToHandle,
-             [](AtomContainer container, Atom atom, Handle destination) -> Status {
-               const std::span<const u8> tree = heap.Contents(container);
-               const auto node = FindAtom(tree, atom);
-               return node ? Store(destination, Copy(AtomData(tree, *node)))
-                           : Status{kBadParameter};
-             });
   host.Serve(HostAtomDataPointer,
              [](AtomContainer container, Atom atom, u32* size, void** data) -> Status {
                const std::span<u8> tree = heap.Contents(container);

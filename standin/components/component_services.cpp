@@ -118,11 +118,6 @@ void ServeComponents(RoutineTable& host) {
   });
   host.Serve(HostComponentCloseInstance,
              [](Instance instance) { return registry.Close(instance); });
-  host.Serve(HostComponentInstanceCount, [](Instance self) {
-    const ComponentEntry* component = registry.ComponentOf(self);
-    return component ? component->instances : 0;
-  });
-  host.Serve(HostComponentIsLocal, [](Instance) { return Bool8{1}; });
 
   host.Serve(HostComponentSetStorage, [](Instance self, void* record) {
     if (InstanceEntry* instance = registry.FindInstance(self)) instance->storage = record;

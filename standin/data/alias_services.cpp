@@ -93,10 +93,8 @@ void ServeAliases(RoutineTable& host) {
   host.Serve(HostAliasFromFileSpec, [](const FileSpec* file, Handle* alias, u32) {
     return NewAlias(PathIn(file), alias);
   });
-  host.ServeSame(HostMovieQuery201, HostAliasFromFileSpec);
   host.Serve(HostAliasFromSpec,
              [](const FileSpec* file, Handle* alias) { return NewAlias(PathIn(file), alias); });
-  host.ServeSame(HostAliasFromSpecRelative, HostAliasFromSpec);
   host.Serve(HostAliasResolve, Resolve);
   host.Serve(HostAliasGetInfo, [](Handle alias, i16 index, u8* name) -> Status {
     fs::path path;

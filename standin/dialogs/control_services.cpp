@@ -39,7 +39,6 @@ void ServeValues(RoutineTable& host) {
   host.Serve(HostControlGetValue, [](Control control) { return ItemOf(control).value; });
   host.Serve(HostControlSetValue,
              [](Control control, i16 value) { ItemOf(control).SetValue(value); });
-  host.Serve(HostControlGetMinimum, [](Control control) { return ItemOf(control).minimum; });
   host.Serve(HostControlGetMaximum, [](Control control) { return ItemOf(control).Maximum(); });
   host.Serve(HostControlSetMaximum, [](Control control, i16 maximum) {
     Item& item = ItemOf(control);
@@ -91,10 +90,6 @@ void ServeControls(RoutineTable& host) {
   host.Serve(HostControlTrack, [](Control control, Point, void*) {
     const auto [dialog, number] = FindItem(control);
     return i16{dialog && TrackControl(*dialog, number)};
-  });
-  host.Serve(HostControlDraw, [](Control control) {
-    if (const auto [dialog, number] = FindItem(control); dialog)
-      DrawItem(dialog->port, dialog->AppearanceOf(number));
   });
   host.Serve(HostControlsUpdate, [](Window window, RegionHandle region) {
     if (DialogOf(window) && RegionOf(region)) DrawControls(*DialogOf(window), *RegionOf(region));

@@ -98,22 +98,18 @@ Bool8 DefaultFilter(Dialog dialog, Event* event, i16* item, u32) {
   return hit != 0;
 }
 
-template <i16 DialogWindow::*Role>
-Status GiveRole(Dialog dialog, i16 item) {
+Status SetCancelItem(Dialog dialog, i16 item) {
   if (!DialogOf(dialog)) return kBadParameter;
-  DialogOf(dialog)->*Role = item;
+  DialogOf(dialog)->cancelItem = item;
   return kSuccess;
 }
 
 }  // namespace
 
 void ServeDialogs(RoutineTable& host) {
-  host.Serve(HostDialogCreateFromResource,
-             [](i16 id, void*, i32, u32) -> Dialog { return OpenDialog(id); });
   host.Serve(HostDialogNewFromResource,
              [](i16 id, void*, i32) -> Dialog { return OpenDialog(id); });
   host.Serve(HostDisposeUIObject, [](Dialog dialog) { CloseDialog(dialog); });
-  host.ServeSame(HostDialogDestroy, HostDisposeUIObject);
   host.Serve(HostDialogSetRecord, [](Dialog dialog, void* record) {
     if (DialogOf(dialog)) DialogOf(dialog)->record = record;
   });
@@ -125,13 +121,11 @@ void ServeDialogs(RoutineTable& host) {
 
   host.Serve(HostDialogRunModal, RunModal);
   host.Serve(HostDialogDefaultFilter, DefaultFilter);
-  host.Serve(HostDialogSetDefaultItem, GiveRole<&DialogWindow::defaultItem>);
-  host.Serve(HostDialogSetCancelItem, GiveRole<&DialogWindow::cancelItem>);
+  host.Serve(HostDialogSetCancelItem, SetCancelItem);
   ServeItems(host);
 
   host.Serve(HostDialogUserItemDraw,
              [](const Rect* frame) { DrawFrame(PortOf(CurrentPort()), *frame, false); });
-  host.ServeSame(HostQuery237, HostDialogUserItemDraw);
   host.Serve(HostDrawPaneFrame, [](const Rect* frame, Bool8 active) {
     DrawFrame(PortOf(CurrentPort()), *frame, !active);
   });

@@ -61,7 +61,7 @@ Appearance DialogWindow::AppearanceOf(i16 number) const {
   look.maximum = item.maximum;
   look.dimmed = item.IsDimmed();
   look.pressed = item.state == kControlPressed;
-  look.isDefault = item.shape == Shape::kButton && number == defaultItem;
+  look.isDefault = item.shape == Shape::kButton && number == kOkItem;
   if (number == focus && !look.dimmed) look.selection = item.selection;
   return look;
 }

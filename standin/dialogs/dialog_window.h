@@ -27,7 +27,7 @@ struct DialogWindow : DialogRecord {
   std::string title;
   bool shown = false;
   void* record = nullptr;
-  i16 defaultItem = kOkItem, cancelItem = kCancelItem, focus = 0;
+  i16 cancelItem = kCancelItem, focus = 0;
   std::vector<std::unique_ptr<Item>> items;
 
   Region pending;                 // waits to be drawn again

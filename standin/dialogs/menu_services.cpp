@@ -23,8 +23,6 @@ void ServeMenus(RoutineTable& host) {
   host.Serve(HostMenuInsert, [](Menu menu, i16) {
     if (Alive(menu)) ListMenu(menu);
   });
-  host.Serve(HostMenuFind, ListedMenu);
-  host.Serve(HostMenuRemove, UnlistMenu);
 
   host.Serve(HostMenuItemCount, [](Menu menu) { return Alive(menu) ? menu->Count() : i16{0}; });
   host.Serve(HostMenuAppend, [](Menu menu, PString text) { InsertEntry(menu, text, INT16_MAX); });
@@ -34,9 +32,6 @@ void ServeMenus(RoutineTable& host) {
   });
   host.Serve(HostMenuGetItemText, [](Menu menu, i16 entry, u8* text) {
     StoreText(EntryOf(menu, entry) ? menu->At(entry)->text : "", {text, kTextFieldSize});
-  });
-  host.Serve(HostMenuSetItemText, [](Menu menu, i16 entry, PString text) {
-    if (MenuEntry* found = EntryOf(menu, entry)) found->text = TextOf(text);
   });
   host.Serve(HostMenuSetItemEnabled, [](Menu menu, i16 entry, Bool8 enabled) {
     if (MenuEntry* found = EntryOf(menu, entry)) found->enabled = enabled != 0;

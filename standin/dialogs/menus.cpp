@@ -9,7 +9,7 @@ namespace {
 std::vector<Menu> listed;
 }
 
-MenuRecord::~MenuRecord() { UnlistMenu(this); }
+MenuRecord::~MenuRecord() { std::erase(listed, this); }
 
 Menu NewMenu(i16 id) {
   const Resource* resource = FindResource('MENU', id);
@@ -18,11 +18,9 @@ Menu NewMenu(i16 id) {
 }
 
 void ListMenu(Menu menu) {
-  UnlistMenu(menu);
+  std::erase(listed, menu);
   listed.push_back(menu);
 }
-
-void UnlistMenu(Menu menu) { std::erase(listed, menu); }
 
 Menu ListedMenu(i16 id) {
   const auto found = std::ranges::find(listed.rbegin(), listed.rend(), id, &MenuRecord::id);

@@ -24,5 +24,4 @@ Menu NewMenu(i16 id);
 
 // The list on which pop-ups find menus. Of two with one id, the later one is found.
 void ListMenu(Menu menu);
-void UnlistMenu(Menu menu);
 Menu ListedMenu(i16 id);

@@ -76,7 +76,7 @@ i16 StandardKeyHit(const DialogWindow& dialog, const Event& event) {
   const char key = CharacterOf(event);
   const bool cancels = key == kKeyEscape || (key == '.' && (event.modifiers & Event::kCommand));
   if (!cancels && key != kKeyReturn && key != kKeyEnter) return 0;
-  const i16 number = cancels ? dialog.cancelItem : dialog.defaultItem;
+  const i16 number = cancels ? dialog.cancelItem : kOkItem;
   return dialog.At(number) && !dialog.At(number)->IsDimmed() ? number : i16{0};
 }
 

@@ -42,8 +42,6 @@ void ServePorts(RoutineTable& host) {
              [](const RGBColour* colour) { PortOf(CurrentPort()).fore = *colour; });
   host.Serve(HostColourSetBack,
              [](const RGBColour* colour) { PortOf(CurrentPort()).back = *colour; });
-  host.Serve(HostColourGetFore, [](RGBColour* colour) { *colour = PortOf(CurrentPort()).fore; });
-  host.Serve(HostColourGetBack, [](RGBColour* colour) { *colour = PortOf(CurrentPort()).back; });
   host.Serve(HostPenMoveTo, [](i16 h, i16 v) { PortOf(CurrentPort()).pen = {v, h}; });
   host.Serve(HostPointToLocal,
              [](Point* point) { *point = ToLocal(PortOf(CurrentPort()), *point); });
@@ -52,11 +50,7 @@ void ServePorts(RoutineTable& host) {
 }
 
 void ServeRectangles(RoutineTable& host) {
-  host.Serve(HostRectSet, [](Rect* rect, i16 left, i16 top, i16 right, i16 bottom) {
-    *rect = {top, left, bottom, right};
-  });
   host.Serve(HostRectOffset, [](Rect* rect, i16 dh, i16 dv) { *rect = Moved(*rect, dh, dv); });
-  host.Serve(HostRectInset, [](Rect* rect, i16 dh, i16 dv) { *rect = Inset(*rect, dh, dv); });
   host.Serve(HostRectMap, [](Rect* rect, const Rect* from, const Rect* to) {
     *rect = MapRect(*rect, *from, *to);
   });

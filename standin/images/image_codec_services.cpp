@@ -10,10 +10,6 @@ void ServeImageCodecs(RoutineTable& host) {
   host.Serve(HostCodecBufferLock, [](ColourLookup, u32) -> Status { return kSuccess; });
   host.Serve(HostCodecBufferRelease, [](ColourLookup object) { heap.ReleaseHandle(object); });
 
-  host.Serve(HostCodecHelperCall, [](Handle iccProfile, u32, i16, u8* answer) -> Status {
-    *answer = heap.HandleSize(iccProfile) > 0;
-    return kSuccess;
-  });
   host.Serve(HostPixelFormatListAdd, ListPixelFormats);
   host.Serve(HostPixelFormatRegister,
              [](FourCC format, const PixelFormatRegistration* record) -> Status {

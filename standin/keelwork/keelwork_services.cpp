@@ -100,9 +100,6 @@ void ServeData(RoutineTable& host) {
   });
   host.Serve(KWDataNewMutable,
              [](KWAllocator, i32) { return New(Data(), Access::kChangeable).Take<KWData>(); });
-  host.Serve(KWDataNewMutableCopy, [](KWAllocator, i32, KWData source) {
-    return Copy<Data>(source, Access::kChangeable).Take<KWData>();
-  });
   host.Serve(KWDataAppend, [](KWData object, const void* bytes, i32 length) {
     const Data added = DataOf(bytes, length);  // they may be the object's own
     if (Data* data = Changeable<Data>(object))
@@ -129,9 +126,6 @@ void ServeArrays(RoutineTable& host) {
   });
   host.Serve(KWArrayNewMutable, [](KWAllocator, i32, const void*) {
     return New(Array(), Access::kChangeable).Take<KWArray>();
-  });
-  host.Serve(KWArrayNewMutableCopy, [](KWAllocator, i32, KWArray source) {
-    return Copy<Array>(source, Access::kChangeable).Take<KWArray>();
   });
   host.Serve(KWArrayCount, [](KWArray array) { return SizeOf<Array>(array); });
   host.Serve(KWArrayValueAt, [](KWArray array, i32 index) {

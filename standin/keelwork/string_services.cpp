@@ -67,8 +67,6 @@ void ServeMaking(RoutineTable& host) {
   host.Serve(KWStringNewCopy, [](KWAllocator, KWString string) {
     return Copy<String>(string, Access::kFixed).Take<KWString>();
   });
-  host.Serve(KWStringNewMutable,
-             [](KWAllocator, i32) { return New(String(), Access::kChangeable).Take<KWString>(); });
   host.Serve(KWStringNewMutableCopy, [](KWAllocator, i32, KWString string) {
     return Copy<String>(string, Access::kChangeable).Take<KWString>();
   });

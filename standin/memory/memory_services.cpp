@@ -89,33 +89,13 @@ void ServeMemory(RoutineTable& host) {
   host.Serve(HostBlockNew, [](u32 size) { return heap.NewBlock(size, false); });
   host.ServeSame(HostBlockNewA, HostBlockNew);
   host.ServeSame(HostBlockNewSharedA, HostBlockNew);
-  host.Serve(HostBlockNewChecked, [](u32 size, Status* error) {
-    void* block = heap.NewBlock(size, false);
-    Report(error);
-    return block;
-  });
   host.Serve(HostBlockNewZeroed,
              [](u32 count, u32 size) { return heap.NewBlock(u64{count} * size, true); });
   host.Serve(HostBlockNewZeroedA, [](u32 size) { return heap.NewBlock(size, true); });
   host.ServeSame(HostBlockNewZeroedSharedA, HostBlockNewZeroedA);
-  host.Serve(HostBlockNewZeroedChecked, [](u32 count, u32 size, Status* error) {
-    void* block = heap.NewBlock(u64{count} * size, true);
-    Report(error);
-    return block;
-  });
-  host.ServeSame(HostZoneBlockNewZeroedChecked, HostBlockNewZeroedChecked);
   host.Serve(HostBlockRelease, [](void* block) { heap.ReleaseBlock(block); });
   host.ServeSame(HostBlockReleaseA, HostBlockRelease);
-  host.ServeSame(HostZoneBlockRelease, HostBlockRelease);
   host.Serve(HostBlockResizeA, [](void* block, u32 size) { heap.ShrinkBlock(block, size); });
-
-  host.Serve(HostCopyBytesA, [](const void* source, void* destination, u32 count) {
-    if (count > 0) std::memmove(destination, source, count);
-  });
-  host.ServeSame(HostCopyBytesNoOverlapA, HostCopyBytesA);
-  host.Serve(HostZeroBytesA, [](void* address, u32 count) {
-    if (count > 0) std::memset(address, 0, count);
-  });
 
   host.Serve(HostHandleNewA, [](u32 size) { return heap.NewHandle(size, false); });
   host.ServeSame(HostHandleNewSharedA, HostHandleNewA);
@@ -142,11 +122,10 @@ void ServeMemory(RoutineTable& host) {
     Report(error);
     return copy;
   });
-  host.Serve(HostHandleDuplicateInPlace, [](Handle* handle) {
+  host.Serve(HostHandleDuplicateInPlaceA, [](Handle* handle) {
     *handle = DuplicateHandle(*handle);
     return heap.LastError();
   });
-  host.ServeSame(HostHandleDuplicateInPlaceA, HostHandleDuplicateInPlace);
 
   host.Serve(HostHandleSize, [](Handle handle, Status* error) {
     if (error) *error = kSuccess;
@@ -157,33 +136,20 @@ void ServeMemory(RoutineTable& host) {
     heap.ResizeHandle(handle, size);
     return heap.LastError();
   });
-  host.Serve(HostHandleResizeA, [](Handle handle, u32 size) { heap.ResizeHandle(handle, size); });
   host.Serve(HostHandleAppend, Append);
   host.ServeSame(HostHandleAppendA, HostHandleAppend);
-  host.Serve(HostHandleAppendHandle, [](Handle source, Handle destination) {
-    const std::span<const u8> contents = heap.Contents(source);
-    const std::vector<u8> bytes(contents.begin(), contents.end());  // both may be one handle
-    return Append(bytes.data(), destination, static_cast<u32>(bytes.size()));
-  });
-  host.ServeSame(HostHandleAppendHandleA, HostHandleAppendHandle);
   host.Serve(HostHandleReplaceBytes, ReplaceBytes);
   host.Serve(HostHandleFromContentsA,
              [](void* contents) { return heap.HandleOfContents(contents); });
 
   host.Serve(HostHandleLock, [](Handle handle) { SetLocked(handle, true); });
   host.ServeSame(HostHandleLockA, HostHandleLock);
-  host.ServeSame(HostHandleLockAltA, HostHandleLock);
-  host.Serve(HostHandlePrepareLockA, [](Handle) {});
   host.Serve(HostHandleUnlock, [](Handle handle) { SetLocked(handle, false); });
-  host.ServeSame(HostHandleUnlockA, HostHandleUnlock);
   host.Serve(HostHandleGetState,
              [](Handle handle) { return static_cast<i8>(heap.IsLocked(handle)); });
-  host.ServeSame(HostHandleGetStateA, HostHandleGetState);
   host.Serve(HostHandleSetState,
              [](Handle handle, i8 state) { heap.SetLocked(handle, state != 0); });
-  host.ServeSame(HostHandleSetStateA, HostHandleSetState);
   host.Serve(HostHandleSetResidentA, [](Handle) { heap.SetLastError(kSuccess); });
-  host.ServeSame(HostHandleClearResidentA, HostHandleSetResidentA);
   host.Serve(HostHandleRelease, ReleaseHandle);
   host.ServeSame(HostHandleReleaseA, HostHandleRelease);
 

@@ -28,7 +28,6 @@ struct MediaRecord {
   i16 language = 0;
   i16 balance = 0;  // -128 left to 128 right
   u32 playbackFlags = 0;
-  i32 preferredChunkSize = 0x100000;
   StoredProperties properties;
   Instance handler = 0;  // opened when it is first asked for
   bool drawnByHandler = false;

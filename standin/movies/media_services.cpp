@@ -41,7 +41,6 @@ void ServeFacts(MovieRoutines& routines) {
   routines.Answer(HostMediaGetSyncSampleCount,
                   [](MediaRecord& media) { return Saturate<i32>(media.samples.KeyCount()); });
   routines.Answer(HostMediaGetLanguage, [](MediaRecord& media) { return media.language; });
-  routines.Answer(HostTimecodeQuery19f, [](MediaRecord&, i32) { return 0; });
 }
 
 void ServeSettings(MovieRoutines& routines) {
@@ -53,14 +52,8 @@ void ServeSettings(MovieRoutines& routines) {
     media.playbackFlags = (media.playbackFlags & ~mask) | (flags & mask);
     return kSuccess;
   });
-  routines.Perform(HostMediaGetPreferredChunkSize, [](MediaRecord& media, i32* size) {
-    Give(size, media.preferredChunkSize);
-    return kSuccess;
-  });
-  routines.Perform(HostMediaSetPreferredChunkSize, [](MediaRecord& media, i32 size) {
-    media.preferredChunkSize = size;
-    return kSuccess;
-  });
+  // Samples lie in the file as they were added, whatever the size.
+  routines.Perform(HostMediaSetPreferredChunkSize, [](MediaRecord&, i32) { return kSuccess; });
   routines.Answer(StandInSetBalance,
                   [](MediaRecord& media, i16 balance) { media.balance = balance; });
 }

@@ -103,7 +103,6 @@ void ServeFormats(RoutineTable& host) {
     return format && IsCanonical(*format);
   });
   host.Serve(HostPcmFormatFillOut, FillOut);
-  host.ServeSame(HostChannelLayoutRelease, HostPcmFormatFillOut);
   host.Serve(HostAudioFormatReset, [](StreamFormatRecord* format) {
     if (format && IsPcm(*format)) format->formatFlags &= ~StreamFormatRecord::kNonInterleaved;
     FillOut(format);

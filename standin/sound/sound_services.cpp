@@ -57,24 +57,14 @@ void ServeConversions(RoutineTable& host) {
 }
 
 // Members of packed records are not aligned, so they go by value.
-void TurnCommonChunk(AiffCommonChunk* c) {
-  c->id = SwapBytes(c->id);
-  c->size = SwapBytes(c->size);
-  c->channels = SwapBytes(c->channels);
-  c->frames = SwapBytes(c->frames);
-  c->sampleSize = SwapBytes(c->sampleSize);
-}
-
 void ServeAiffRecords(RoutineTable& host) {
-  host.Serve(HostRuntimeFormHeaderToBigEndian, [](AiffFormHeader* h) {
-    *h = {SwapBytes(h->id), SwapBytes(h->size), SwapBytes(h->type)};
-  });
-  host.Serve(HostRuntimeVersionChunkToBigEndian, [](AiffVersionChunk* c) {
-    *c = {SwapBytes(c->id), SwapBytes(c->size), SwapBytes(c->timeStamp)};
-  });
-  host.Serve(HostRuntimeCommonChunkToBigEndian, TurnCommonChunk);
   host.Serve(HostRuntimeCommonChunkExtToBigEndian, [](AiffCommonChunkExt* c) {
-    TurnCommonChunk(&c->common);
+    AiffCommonChunk& common = c->common;
+    common.id = SwapBytes(common.id);
+    common.size = SwapBytes(common.size);
+    common.channels = SwapBytes(common.channels);
+    common.frames = SwapBytes(common.frames);
+    common.sampleSize = SwapBytes(common.sampleSize);
     c->compressionType = SwapBytes(c->compressionType);
   });
   host.Serve(HostRuntimeSoundDataHeaderToBigEndian, [](AiffSoundDataHeader* h) {

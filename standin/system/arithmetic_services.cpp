@@ -52,12 +52,10 @@ void ServeArithmetic(RoutineTable& host) {
     if (remainder) *remainder = divisor == 0 ? 0 : static_cast<i32>(value - quotient * divisor);
     return quotient;
   });
-  host.Serve(HostWideMultiply, [](i32 a, i32 b, i64* product) { *product = i64{a} * b; });
   host.Serve(HostTimeRecordRescale, [](TimeRecord* time, i32 newScale) {
     time->value = time->scale == 0 ? 0 : MultiplyDivide(time->value, newScale, time->scale);
     time->scale = newScale;
   });
-  host.Serve(HostRuntimeSwapBytes64, [](u64 value) { return SwapBytes(value); });
   host.Serve(HostRuntimeDoubleToExtended, DoubleToExtended);
 
   host.Serve(HostMatrixConcat, [](const Matrix* a, Matrix* b) { *b = MatrixProduct(*b, *a); });

@@ -2,7 +2,6 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <string>
 
 #include "host/length_prefixed.h"
@@ -56,29 +55,13 @@ void StoreTime(u32 seconds, i16, u8* text) {
 }  // namespace
 
 void ServeTexts(RoutineTable& host) {
+  host.Serve(HostTextSystemEncoding, [] { return u32{0x0201}; });
   host.Serve(HostTextOrder, Order);
   host.Serve(HostDateToSeconds,
              [](const DateRecord* date, u32* seconds) { *seconds = SecondsOf(*date); });
   host.Serve(HostTextFromDate, StoreDate);
   host.Serve(HostTextFromTime, StoreTime);
-  host.Serve(HostTextFromNumber, [](i32 number, u8* text) {
-    StoreText(std::to_string(number), {text, kTextFieldSize});
-  });
   host.Serve(HostTextToNumber, [](PString text, i32* number) {
     *number = Saturate<i32>(std::strtoll(std::string(TextOf(text)).c_str(), nullptr, 10));
   });
-  host.Serve(HostTextToLengthPrefixed, [](char* text) {
-    u8* bytes = reinterpret_cast<u8*>(text);
-    const std::size_t length = std::min<std::size_t>(std::strlen(text), 255);
-    std::memmove(bytes + 1, bytes, length);
-    bytes[0] = static_cast<u8>(length);
-    return bytes;
-  });
-  host.Serve(HostTextMakeNumberFormat,
-             [](PString, const NumberParts*, NumberFormat* format) -> Status {
-               *format = {};
-               return kSuccess;
-             });
-  host.Serve(HostTextEqual,
-             [](PString a, PString b, u8, u8) { return Bool8{TextOf(a) == TextOf(b)}; });
 }

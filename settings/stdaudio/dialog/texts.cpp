@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "host/length_prefixed.h"
-#include "host/locale.h"
 #include "host/owned_keelwork.h"
 #include "host/resources.h"
+#include "host/text.h"
 
 namespace stdaudio {
 namespace {
