@@ -40,8 +40,6 @@ inline void StandInPostHit(i16 item, i16 value = kKeepValue) {
 // between a mouse-down and its mouse-up are the places of a drag.
 HOST_ROUTINE(0x7E0003, StandInPostEvent, void(const Event* event));
 HOST_ROUTINE(0x7E0004, StandInPostLook, void(LookProc look, void* refCon));
-// Answers the colour chooser once; else it is cancelled.
-HOST_ROUTINE(0x7E0005, StandInPostColour, void(const RGBColour* colour));
 // Answers the next effects dialog, at its second step: that leaves copies of these containers as
 // its settings, if they are not 0, and ends with that status. Else it is cancelled at its first
 // step.

@@ -31,7 +31,6 @@ void ServeInput(RoutineTable& host) {
   host.Serve(StandInPostLook, [](LookProc look, void* refCon) {
     inputQueue.PostStep({Looker{look, refCon}, "a look"});
   });
-  host.Serve(StandInPostColour, [](const RGBColour* colour) { inputQueue.PostColour(*colour); });
   host.Serve(StandInEndInput, [](CString* text) {
     std::string first;
     const i32 count = inputQueue.End(first);
