@@ -14,8 +14,9 @@
 //   Reaction Apply(Options& options, const Hit& hit) {
 //     if (hit.item == kLoopBox) options.loop = hit.value;
 //     if (hit.item == kCountField) options.count = hit.text;
-//     if (hit.item == kOkItem && !IsCount(options.count)) return {.refused = true, .select =
-//     kCountField}; return {};
+//     if (hit.item == kOkItem && !IsCount(options.count))
+//       return {.refused = true, .select = kCountField};
+//     return {};
 //   }
 //
 //   ModalDialog dialog(self, kDialogId);

@@ -13,6 +13,7 @@ enum ResourceChainFlags : u16 { kLoadPlainLibrary = 0x04, kLoadLocalizedLibrary 
 bool InitResourceChain(HMODULE module, u16 flags);
 void ReleaseResourceChain(HMODULE module);
 
+// Only tests use these three.
 bool ResourceChainIsReady(HMODULE module);
 int ResourceChainCount(HMODULE module);  // the null entry included; 0 without a chain
 HMODULE ResourceChainModule(HMODULE module, int index);  // null outside the chain
