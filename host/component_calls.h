@@ -5,7 +5,11 @@
 // Calls that any component may answer. A callee that lacks the selector answers
 // kSelectorUnsupported.
 
-// What selector -11 tells, and an entry of the list that the property 'pnfo' 'list' answers.
+// What selector -11 tells, and an entry of the list that the property 'pnfo' 'list' answers. Types:
+// 'bool' u8, 'long' i32, 'ui32', 'ui64', 'doub' f64, 'code' FourCC, 'hndl' Handle, 'moov' Movie,
+// 'trak' Track, 'snds' SoundDescHandle, 'asbd' StreamFormatRecord, 'aclo' ChannelLayoutRecord,
+// 'opaq' and others: bytes. Keelwork: 'cfst' string, 'cfar' and 'cfma' array, 'cfdt' data, 'cfdr'
+// property list. Values in a row: 'u32#', 'cod#' FourCC, 'alt#' layout tags, 'avr#' AudioRateRange.
 struct Property {
   enum Flag : u32 {
     kSettableLater = 0x1,

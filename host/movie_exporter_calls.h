@@ -31,7 +31,58 @@ struct ExportDataRequest {  // 60 bytes
   u16 zero;                  // 54
   u32 flags;                 // 56
 };
-// A setting of a track. Any status but 0 = no answer, and the value stays as it was.
+
+// Answers a question about a track: the value is of the type below. Any status but 0 = no answer,
+// and the value stays as it was. Whoever asks releases handles and objects. The records are in
+// host/, settings/records.h and settings/stdvideo/geometry.h.
+//
+//   'dura'          TimeRecord     how long the source lasts
+//   'ucfg'          Bool8          the exporter's settings count where there is no answer
+//   'cdec'          Handle         the codec's own settings
+//
+// Video:
+//   'wdth', 'hegt'  Fixed          the size of the frames to be written
+//   'twdt', 'thgt'  Fixed          the size at which the new track is shown
+//   'swid', 'shgt'  Fixed          the size of the source's pictures
+//   'pasp'          PixelAspect    the shape of the new track's pixels
+//   'clap'          CleanAperture  the part of its frames that is meant to be seen
+//   'scam'          FourCC         how pictures are scaled to the frame, such as 'fit ' or 'lett'
+//   'dscm'          FourCC         the same, where 'scam' is 'fit ' or has no answer
+//   'srap'          FourCC         which part of its frames the source shows (export/apertures.h)
+//   'dint'          Bool8          pictures are deinterlaced
+//   'iflt'          AtomContainer  an effect that they go through
+//   'trnc'          Bool8          samples that suit are copied, not compressed again
+//   'chap'          Bool8          the track belongs to chapters, and is not shown
+//   'sptl'          SptlRecord     compressor, depth and quality
+//   'tprl'          TprlRecord     quality of difference frames, frame rate and key-frame rate
+//   'drat'          DratRecord     the data rate
+//   'cmfr'          FourCC         who made the compressor; 0 = anybody
+//   'mfra'          Fixed          the highest frame rate
+//   'frco'          i64            the number of frames
+//   'mpes'          MpesRecord     whether to compress in several passes
+//   'bfra'          Bool8          frames may be reordered
+//   'psfr'          u32            the most frames from one partial sync frame to the next
+//   'hard'          HardRecord     limits of the data rate, each over a number of seconds
+//   'ends'          u8[2]          frames are allowed before the start, and after the end
+//   'akff'          u32            key frames stay key frames; only the first byte counts
+//
+// Sound:
+//   'ssct'          FourCC         the format
+//   'ssrt'          u32            the sample rate, 16.16
+//   'ssir'          u32            the rate at the encoder's input, where the encoder changes it
+//   'ssss', 'sscc'  i16            bits of a sample; number of channels
+//   'cvbr'          Bool8          packets may vary in size
+//   'adjd'          Bool8          the end has moved since 'dura' was answered
+//   'hrau'          Bool8          what follows is answered in place of 'ss..', 'cvbr' and 'cdec'
+//   'osbd'          StreamFormatRecord
+//   'clsz', 'clay'  u32 size of the ChannelLayoutRecord, and itself
+//   'mcsz', 'kuki'  u32 size of the codec's cookie, and its bytes
+//   'qlty'          u32            the quality of rate changes, 0 to 127
+//   'cdst'          KWObject       the codec's settings
+//
+// The movie exporter's own sources also answer 'moov' (Movie), 'apsr' (u32: the rate that suits the
+// movie's sound, 16.16), 'lmrc' (u32: a value of the codec's) and, for text, 'tlng' (i16 language),
+// 'tlyr' (i16 layer) and 'tmtx' (Matrix).
 using DataPropertyProc = Status (*)(void* refCon, i32 trackId, FourCC property, void* value);
 // The next sample; -39 behind the last one.
 using DataFetchProc = Status (*)(void* refCon, ExportDataRequest* request);

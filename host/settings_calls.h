@@ -112,6 +112,14 @@ COMPONENT_CALL(19, CallStdCompressionDefaultsFromPictureFile,
 // The same from a pixel map.
 COMPONENT_CALL(20, CallStdCompressionDefaultsFromPixMap,
                ComponentResult(Instance settings, PixMapHandle pixMap, i16 motion));
+
+// Single settings. For images and video they have the types of settings/record_types.cpp, and
+// 'sequ' the running ImageSequence, 'prog' a progress procedure, 'wndw' the dialog's Point. For
+// sound: 'ssct', 'ssrt', 'ssir', 'ssss' and 'sscc' as in DataPropertyProc, 'cvbr' and 'rcok'
+// (Bool8: the codec may vary the size of packets, and change the rate), 'avai' the formats on
+// offer. Both kinds: 'ssta' all that is stored, 'cdec' the codec's own settings, 'ctyl' the codecs
+// that are allowed, 'pref' flags, and for the dialog 'xprc' a DialogClient and 'shee' DialogExtras.
+
 // Copies a setting out, in the size of its type, with native pointers; -8971 = absent, or not
 // served. For 'ssta', 'cdec', 'ctyl', 'avai' and 'clut' value points to a Handle that receives a
 // new one of the caller's. With value 0 StdC only says whether the setting is there.

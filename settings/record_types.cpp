@@ -9,31 +9,33 @@ namespace settings {
 namespace {
 
 constexpr RecordType kRecordTypes[] = {
-    {'sptl', 14, "4=24"},
-    {'tprl', 12, "444"},
-    {'drat', 16, "4444"},
-    {'cmfr', 4, "4"},
-    {'psfr', 4, "4"},
-    {'mfra', 4, "4"},
-    {'misk', 4, "4"},
-    {'mpso', 1, ""},
-    {'bfra', 1, ""},
-    {'mpes', 2, ""},
-    {'ends', 2, "", RecordType::kSetting, false},
-    {'hard', 20, "44444"},
-    {'tmpd', 600, "", RecordType::kSetting, false},
-    {'cdec', RecordType::kAnySize, ""},
-    {'pasp', 8, "44", RecordType::kVideoSetting},
-    {'clap', 32, "44444444", RecordType::kVideoSetting},
-    {'dint', 1, "", RecordType::kVideoSetting},
-    {'uenf', 1, "", RecordType::kVideoSetting},
-    {'iwdt', 4, "4", RecordType::kVideoSetting},
-    {'ihgt', 4, "4", RecordType::kVideoSetting},
-    {'pwdt', 4, "4", RecordType::kVideoSetting},
-    {'phgt', 4, "4", RecordType::kVideoSetting},
-    {'scam', 4, "4", RecordType::kVideoSetting},
-    {'cflg', 2, "2", RecordType::kCarried},
-    {'clut', RecordType::kAnySize, "42+", RecordType::kCarried},
+    {'sptl', 14, "4=24"},                            // SptlRecord: compressor, depth, quality
+    {'tprl', 12, "444"},                             // TprlRecord: frame rate, key frames
+    {'drat', 16, "4444"},                            // DratRecord: data rate
+    {'cmfr', 4, "4"},                                // who made the compressor; 0 = anybody
+    {'psfr', 4, "4"},                                // most frames between partial sync frames
+    {'mfra', 4, "4"},                                // highest frame rate
+    {'misk', 4, "4"},                                // frames less similar become key frames
+    {'mpso', 1, ""},                                 // passes may leave out samples of the source
+    {'bfra', 1, ""},                                 // frames may be reordered
+    {'mpes', 2, ""},                                 // MpesRecord: several passes
+    {'ends', 2, "", RecordType::kSetting, false},    // frames allowed before start, after end
+    {'hard', 20, "44444"},                           // HardRecord: limits of the data rate
+    {'tmpd', 600, "", RecordType::kSetting, false},  // TmpdRecord: where passes keep their files
+    {'cdec', RecordType::kAnySize, ""},              // the compressor's own settings
+
+    {'pasp', 8, "44", RecordType::kVideoSetting},         // PixelAspect
+    {'clap', 32, "44444444", RecordType::kVideoSetting},  // CleanAperture
+    {'dint', 1, "", RecordType::kVideoSetting},           // deinterlaces the source
+    {'uenf', 1, "", RecordType::kVideoSetting},           // the compressor chooses the frame size
+    {'iwdt', 4, "4", RecordType::kVideoSetting},          // wanted width
+    {'ihgt', 4, "4", RecordType::kVideoSetting},          // and height of frames
+    {'pwdt', 4, "4", RecordType::kVideoSetting},          // width
+    {'phgt', 4, "4", RecordType::kVideoSetting},          // and height at which they are shown
+    {'scam', 4, "4", RecordType::kVideoSetting},          // how the source is scaled to the frame
+
+    {'cflg', 2, "2", RecordType::kCarried},  // flags for the host's compression
+    {'clut', RecordType::kAnySize, "42+", RecordType::kCarried},  // colour table
 };
 
 template <std::integral T>

@@ -18,7 +18,7 @@ constexpr Status kObjectNotMade = kTextNotMade;
 Status GiveSessionSettings(const VideoSettings& video, Instance settings) {
   const std::pair<FourCC, const void*> values[] = {
       {'pasp', &video.aspect},      {'clap', &video.aperture},
-      {'scam', &video.scalingMode}, {'psfr', &video.preferredFrameRate},
+      {'scam', &video.scalingMode}, {'psfr', &video.maxPartSyncFrameInterval},
       {'mpes', &video.passes},      {'bfra', &video.mayReorder},
       {'hard', &video.hardLimits},  {'ends', &video.streamEnds},
   };

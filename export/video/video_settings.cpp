@@ -26,7 +26,7 @@ Status AskExporter(const SettingsQuery& exporter, VideoSettings& video) {
     if (!ask('drat', video.rate)) video.rate.dataRate = kUsualDataRate;
     ask('cmfr', video.manufacturer);
     ask('cdec', video.codecSettings);
-    ask('psfr', video.preferredFrameRate);
+    ask('psfr', video.maxPartSyncFrameInterval);
     ask('mpes', video.passes);
     ask('bfra', video.mayReorder);
     ask('hard', video.hardLimits);
@@ -73,7 +73,7 @@ void AskCompression(Questions& ask, VideoSettings& video) {
 }
 
 Status AskPasses(Questions& ask, VideoSettings& video) {
-  ask('psfr', video.preferredFrameRate);
+  ask('psfr', video.maxPartSyncFrameInterval);
   ask('mpes', video.passes);
   MemoryWatch watch;
   if (video.passes.multiPass) {
@@ -128,7 +128,7 @@ void AskFrameTimes(Questions& ask, i32 timeScale, VideoSettings& video) {
 }
 
 Status AskForSession(Questions& ask, i32 timeScale, VideoSettings& video) {
-  constexpr u32 kPrefsOfCodec = settings::kPrefAnyFrameRate | 0x8;
+  constexpr u32 kPrefsOfCodec = settings::kPrefAnyFrameRate | settings::kPrefAnyKeyFrameRate;
   const bool hasCodec = video.spatial.codecType != 0;
   video.prefFlags = settings::kPrefSessionOptions | (hasCodec ? kPrefsOfCodec : 0);
   if (hasCodec)

@@ -45,7 +45,7 @@ struct VideoSettings {
   // has told its own, if only by its first sample.
   FixedSize box;
   u32 prefFlags = 0;
-  u32 preferredFrameRate = 0;         // 'psfr'
+  u32 maxPartSyncFrameInterval = 0;   // 'psfr'
   settings::MpesRecord passes{};      // 'mpes'
   Bool8 mayReorder = 0;               // 'bfra'
   settings::HardRecord hardLimits{};  // 'hard'

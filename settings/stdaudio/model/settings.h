@@ -45,7 +45,7 @@ struct Settings {
 
   // Kept for the dialog.
   i32 prefFlags = 0x20;
-  u32 chlp = 0;
+  u32 chlp = 0;  // format flags whose check boxes are hidden
   settings::DialogClient dialogClient{};
   DialogExtras sheet{};
   Movie previewMovie = nullptr;
