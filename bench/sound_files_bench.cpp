@@ -4,8 +4,8 @@
 #include <fstream>
 
 #include "codecs/audio/sounds_testing.h"
-#include "export/buffer_list.h"
-#include "export/movie_sound.h"
+#include "export/sound/buffer_list.h"
+#include "export/sound/movie_sound.h"
 #include "host/movie_exporter_calls.h"
 #include "host/owned_instance.h"
 #include "os/files.h"

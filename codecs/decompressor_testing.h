@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "codecs/band_decompressor.h"
+#include "codecs/shell/band_decompressor.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"

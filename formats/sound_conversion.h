@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "export/sound_converter.h"
+#include "export/sound/sound_converter.h"
 
 namespace formats {
 

@@ -1,12 +1,12 @@
 #include <optional>
 
-#include "codecs/compress_request.h"
 #include "codecs/dv/dv_dialog.h"
 #include "codecs/dv/encoder/encoder.h"
 #include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
-#include "codecs/options_dialog.h"
-#include "codecs/settings_container.h"
+#include "codecs/shell/compress_request.h"
+#include "codecs/shell/options_dialog.h"
+#include "codecs/shell/settings_container.h"
 #include "dialogs/dialog_items.h"
 #include "host/images.h"
 #include "host/offscreens.h"

@@ -2,11 +2,11 @@
 #include <cstring>
 #include <vector>
 
-#include "codecs/band_decompressor.h"
 #include "codecs/dv/decoder/decoder.h"
 #include "codecs/dv/decoder/line_blend.h"
 #include "codecs/dv/video_traits.h"
 #include "codecs/frame_data.h"
+#include "codecs/shell/band_decompressor.h"
 #include "host/arithmetic.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "codecs/band_decompressor.h"
-#include "codecs/colour_lookup_object.h"
 #include "codecs/flic/flic_decoder.h"
 #include "codecs/frame_data.h"
+#include "codecs/shell/band_decompressor.h"
+#include "codecs/shell/colour_lookup_object.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"
 

@@ -1,8 +1,8 @@
-#include "codecs/compress_request_testing.h"
 #include "codecs/decompressor_testing.h"
 #include "codecs/h263/reference_decoder_testing.h"
 #include "codecs/h263/settings.h"
 #include "codecs/macroblocks/pictures_testing.h"
+#include "codecs/shell/compress_request_testing.h"
 #include "settings/settings_testing.h"
 
 namespace h263 {

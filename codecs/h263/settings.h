@@ -1,6 +1,6 @@
 #pragma once
 
-#include "codecs/settings_container.h"
+#include "codecs/shell/settings_container.h"
 
 // What a user can choose, and the container that it is kept in.
 namespace h263 {

@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <atomic>
 
-#include "codecs/compress_request.h"
 #include "codecs/jpeg/field_exchange.h"
 #include "codecs/jpeg/frame_compressor.h"
 #include "codecs/jpeg/jpeg_dialog.h"
 #include "codecs/jpeg/quant_segments.h"
-#include "codecs/options_dialog.h"
-#include "codecs/settings_container.h"
+#include "codecs/shell/compress_request.h"
+#include "codecs/shell/options_dialog.h"
+#include "codecs/shell/settings_container.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "codecs/jpeg/frame_compressor.h"
-#include "codecs/settings_container.h"
+#include "codecs/shell/settings_container.h"
 
 // What a host stores of a JPEG compressor, and the container that it is kept in.
 namespace jpeg {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "codecs/band_decompressor.h"
+#include "codecs/shell/band_decompressor.h"
 
 // What the decompressors of raw pictures have in common.
 namespace raw {

@@ -1,5 +1,5 @@
-#include "codecs/image_transcoder.h"
 #include "codecs/raw/raw_rgb_order.h"
+#include "codecs/shell/image_transcoder.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"

@@ -1,13 +1,13 @@
 #include <algorithm>
 
-#include "codecs/band_decompressor.h"
-#include "codecs/colour_lookup_object.h"
-#include "codecs/compress_request.h"
 #include "codecs/pixels/format.h"
 #include "codecs/rpza/rpza_bitstream.h"
 #include "codecs/rpza/rpza_decoder.h"
 #include "codecs/rpza/rpza_encoder.h"
 #include "codecs/rpza/rpza_last_coded.h"
+#include "codecs/shell/band_decompressor.h"
+#include "codecs/shell/colour_lookup_object.h"
+#include "codecs/shell/compress_request.h"
 #include "host/arithmetic.h"
 #include "runtime/codec_traits.h"
 #include "support/exported.h"

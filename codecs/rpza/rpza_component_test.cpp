@@ -1,10 +1,10 @@
 #include <random>
 
-#include "codecs/compress_request_testing.h"
 #include "codecs/decompressor_testing.h"
 #include "codecs/pixels/format.h"
 #include "codecs/rpza/reference_decoder_testing.h"
 #include "codecs/rpza/rpza_bitstream.h"
+#include "codecs/shell/compress_request_testing.h"
 
 namespace rpza {
 namespace {

@@ -1,9 +1,9 @@
 #include <memory>
 
+#include "codecs/shell/video_request.h"
 #include "codecs/svq1/encoder.h"
 #include "codecs/svq1/source_planes.h"
 #include "codecs/svq1/svq1_dialog.h"
-#include "codecs/video_request.h"
 #include "host/handle_bytes.h"
 #include "runtime/codec_traits.h"
 #include "runtime/dispatch.h"

@@ -1,6 +1,6 @@
-#include "codecs/compress_request_testing.h"
 #include "codecs/decompressor_testing.h"
 #include "codecs/macroblocks/pictures_testing.h"
+#include "codecs/shell/compress_request_testing.h"
 #include "codecs/svq1/decoding_testing.h"
 #include "codecs/svq1/settings.h"
 #include "settings/settings_testing.h"

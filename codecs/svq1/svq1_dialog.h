@@ -1,6 +1,6 @@
 #pragma once
 
-#include "codecs/facts_dialog.h"
+#include "codecs/shell/facts_dialog.h"
 
 namespace svq1 {
 

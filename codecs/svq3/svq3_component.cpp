@@ -1,8 +1,8 @@
 #include <memory>
 
+#include "codecs/shell/video_request.h"
 #include "codecs/svq3/encoder.h"
 #include "codecs/svq3/svq3_dialog.h"
-#include "codecs/video_request.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
 #include "runtime/codec_traits.h"

@@ -1,6 +1,6 @@
-#include "codecs/compress_request_testing.h"
 #include "codecs/decompressor_testing.h"
 #include "codecs/macroblocks/pictures_testing.h"
+#include "codecs/shell/compress_request_testing.h"
 #include "codecs/svq3/reference_decoder_testing.h"
 #include "settings/settings_testing.h"
 

@@ -1,4 +1,4 @@
-#include "codecs/compress_request.h"
+#include "codecs/shell/compress_request.h"
 #include "codecs/vq/frame_encoder.h"
 #include "host/images.h"
 #include "runtime/codec_traits.h"

@@ -1,6 +1,6 @@
-#include "codecs/compress_request_testing.h"
 #include "codecs/decompressor_testing.h"
 #include "codecs/film_testing.h"
+#include "codecs/shell/compress_request_testing.h"
 #include "codecs/vq/reference_decoder_testing.h"
 #include "host/component_calls.h"
 #include "host/images.h"

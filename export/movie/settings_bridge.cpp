@@ -1,7 +1,7 @@
 #include "export/movie/settings_bridge.h"
 
 #include "export/apertures.h"
-#include "export/movie_sound.h"
+#include "export/sound/movie_sound.h"
 #include "host/component_calls.h"
 #include "host/settings_calls.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "export/buffer_list.h"
+#include "export/sound/buffer_list.h"
 #include "export/sound/sound_settings.h"
 #include "host/audio_mixer_calls.h"
 #include "host/owned_instance.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "export/sound/decoder_packets.h"
+#include "export/sound/sound_converter.h"
+#include "export/sound/sound_sizes.h"
 #include "export/sound/sound_writer.h"
-#include "export/sound_converter.h"
-#include "export/sound_sizes.h"
 #include "host/arithmetic.h"
 #include "settings/sound_compressors.h"
 

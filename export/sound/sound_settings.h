@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "export/data_source.h"
-#include "export/movie_sound.h"
 #include "export/questions.h"
+#include "export/sound/movie_sound.h"
 
 namespace exporting {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "export/movie_sound.h"
-#include "export/sound_resource_parser.h"
+#include "export/sound/movie_sound.h"
+#include "export/sound/sound_resource_parser.h"
 #include "export/times.h"
 #include "host/handle_bytes.h"
 #include "host/owned_instance.h"

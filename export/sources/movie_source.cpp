@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "export/apertures.h"
-#include "export/movie_sound.h"
+#include "export/sound/movie_sound.h"
 #include "export/times.h"
 #include "host/media.h"
 #include "runtime/property_table.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "export/movie_sound.h"
 #include "export/questions.h"
+#include "export/sound/movie_sound.h"
 
 namespace exporting {
 

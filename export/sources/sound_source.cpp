@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "export/buffer_list.h"
+#include "export/sound/buffer_list.h"
 #include "export/times.h"
 #include "runtime/property_table.h"
 

@@ -1,6 +1,6 @@
 #include "export/data_source.h"
 #include "export/export_testing.h"
-#include "export/movie_sound.h"
+#include "export/sound/movie_sound.h"
 #include "export/sources/text_source.h"
 #include "export/sources/video_choice.h"
 #include "host/image_records.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/avi/settings_export.h"
+#include "formats/avi/settings.h"
 
 namespace avi {
 

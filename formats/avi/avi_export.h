@@ -1,7 +1,7 @@
 #pragma once
 
 #include "export/data_file.h"
-#include "formats/avi/settings_export.h"
+#include "formats/avi/settings.h"
 #include "formats/exporter.h"
 
 namespace avi {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "export/sound_sizes.h"
+#include "export/sound/sound_sizes.h"
 #include "formats/avi/file_writer.h"
-#include "formats/avi/settings_export.h"
+#include "formats/avi/settings.h"
 #include "formats/sound_conversion.h"
 #include "formats/source_reader.h"
 

@@ -2,7 +2,7 @@
 
 #include "export/video/video_settings.h"
 #include "formats/avi/file_writer.h"
-#include "formats/avi/settings_export.h"
+#include "formats/avi/settings.h"
 #include "formats/decoded_picture.h"
 #include "formats/source_reader.h"
 

@@ -1,6 +1,6 @@
 #include "export/apertures.h"
 #include "formats/dv/exporter_dialog.h"
-#include "formats/dv/properties_export.h"
+#include "formats/dv/exporter_properties.h"
 #include "formats/movie_sources.h"
 #include "formats/root_atoms.h"
 #include "host/preferences.h"

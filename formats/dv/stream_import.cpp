@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "export/times.h"
-#include "formats/dv/descriptions_import.h"
+#include "formats/dv/movie_descriptions.h"
 #include "host/media.h"
 #include "host/tracks.h"
 

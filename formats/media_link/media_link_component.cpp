@@ -1,7 +1,7 @@
 #include "export/exporter_selectors.h"
 #include "formats/media_link/link_dialog.h"
 #include "formats/media_link/link_text.h"
-#include "formats/media_link/settings_export.h"
+#include "formats/media_link/movie_facts.h"
 #include "formats/root_atoms.h"
 #include "host/data_handler_calls.h"
 #include "host/owned_instance.h"

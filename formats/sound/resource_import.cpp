@@ -1,6 +1,6 @@
 #include "formats/sound/resource_import.h"
 
-#include "export/sound_resource_parser.h"
+#include "export/sound/sound_resource_parser.h"
 #include "export/times.h"
 #include "export/track_search.h"
 #include "host/media.h"

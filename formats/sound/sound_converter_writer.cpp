@@ -1,7 +1,7 @@
 #include "export/sound/decoder_packets.h"
 #include "export/sound/encoder_settings.h"
+#include "export/sound/sound_converter.h"
 #include "export/sound/sound_writer.h"
-#include "export/sound_converter.h"
 #include "formats/sound/descriptions.h"
 #include "formats/sound/format_fitting.h"
 #include "formats/sound/source_file.h"

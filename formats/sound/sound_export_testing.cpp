@@ -1,6 +1,6 @@
 #include "formats/sound/sound_export_testing.h"
 
-#include "export/sound_resource_parser.h"
+#include "export/sound/sound_resource_parser.h"
 
 void SoundExportTest::Open(FourCC fileType, FourCC componentType) {
   std::filesystem::remove(file_);

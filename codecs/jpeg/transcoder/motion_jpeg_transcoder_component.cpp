@@ -1,7 +1,7 @@
 #include <cstring>
 
-#include "codecs/image_transcoder.h"
 #include "codecs/jpeg/transcoder/motion_jpeg_transcoder.h"
+#include "codecs/shell/image_transcoder.h"
 #include "host/image_records.h"
 #include "host/images.h"
 #include "runtime/dispatch.h"

@@ -4,8 +4,8 @@
 #include "dialogs/test_picture.h"
 #include "export/movie/dialog/size_dialog.h"
 #include "export/movie/settings_bridge.h"
-#include "export/movie_sound.h"
 #include "export/offers.h"
+#include "export/sound/movie_sound.h"
 #include "host/component_calls.h"
 
 namespace exporting {

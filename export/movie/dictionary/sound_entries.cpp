@@ -5,7 +5,7 @@
 #include "export/movie/dictionary/codec_bit_rate.h"
 #include "export/movie/dictionary/settings_dictionary.h"
 #include "export/movie/settings_bridge.h"
-#include "export/movie_sound.h"
+#include "export/sound/movie_sound.h"
 #include "host/component_calls.h"
 #include "host/settings_calls.h"
 #include "support/byte_order.h"

@@ -2,7 +2,7 @@
 
 #include "codecs/audio/wave_chain.h"
 #include "codecs/dv/libdv_testing.h"
-#include "export/sound_resource_parser.h"
+#include "export/sound/sound_resource_parser.h"
 #include "formats/sound/file_headers.h"
 #include "formats/sound/older/output_stage.h"
 #include "formats/sound/sound_export_testing.h"

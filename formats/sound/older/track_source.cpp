@@ -1,7 +1,7 @@
 #include "formats/sound/older/track_source.h"
 
 #include "export/sound/decoder_packets.h"
-#include "export/sound_sizes.h"
+#include "export/sound/sound_sizes.h"
 #include "formats/sound/older/output_format.h"
 #include "host/handle_bytes.h"
 #include "host/media.h"

@@ -1,4 +1,4 @@
-#include "codecs/image_transcoder.h"
+#include "codecs/shell/image_transcoder.h"
 
 #include "host/image_records.h"
 #include "host/memory.h"

@@ -1,4 +1,4 @@
-#include "formats/dv/descriptions_import.h"
+#include "formats/dv/movie_descriptions.h"
 
 #include <algorithm>
 #include <string>

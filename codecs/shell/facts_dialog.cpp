@@ -1,4 +1,4 @@
-#include "codecs/facts_dialog.h"
+#include "codecs/shell/facts_dialog.h"
 
 #include "dialogs/dialog_runner.h"
 #include "dialogs/resource_texts.h"

@@ -1,9 +1,9 @@
-#include "export/movie_sound.h"
+#include "export/sound/movie_sound.h"
 
 #include <algorithm>
 #include <cstring>
 
-#include "export/sound_sizes.h"
+#include "export/sound/sound_sizes.h"
 #include "export/track_search.h"
 #include "host/handle_bytes.h"
 #include "host/media.h"

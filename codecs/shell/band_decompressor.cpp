@@ -1,4 +1,4 @@
-#include "codecs/band_decompressor.h"
+#include "codecs/shell/band_decompressor.h"
 
 #include "host/image_codecs.h"
 

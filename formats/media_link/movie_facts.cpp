@@ -1,4 +1,4 @@
-#include "formats/media_link/settings_export.h"
+#include "formats/media_link/movie_facts.h"
 
 #include <algorithm>
 

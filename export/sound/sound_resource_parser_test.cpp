@@ -1,4 +1,4 @@
-#include "export/sound_resource_parser.h"
+#include "export/sound/sound_resource_parser.h"
 
 #include "codecs/audio/sound_resource_testing.h"
 #include "host/handle_bytes.h"

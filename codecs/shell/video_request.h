@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "codecs/compress_request.h"
 #include "codecs/macroblocks/frame_request.h"
+#include "codecs/shell/compress_request.h"
 #include "support/numbers.h"
 
 // What the shells of the compressors that stand on codecs/macroblocks/ take from a request, and

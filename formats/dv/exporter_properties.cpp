@@ -1,4 +1,4 @@
-#include "formats/dv/properties_export.h"
+#include "formats/dv/exporter_properties.h"
 
 #include "export/movie/settings_bridge.h"
 #include "formats/dv/picture_export.h"

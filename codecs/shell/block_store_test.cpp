@@ -1,4 +1,4 @@
-#include "codecs/block_store.h"
+#include "codecs/shell/block_store.h"
 
 #include <algorithm>
 

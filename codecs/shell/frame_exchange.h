@@ -2,7 +2,7 @@
 
 #include "codecs/macroblocks/frame_request.h"
 #include "codecs/macroblocks/grid.h"
-#include "codecs/video_request.h"
+#include "codecs/shell/video_request.h"
 
 // Between the host's request and the encoders of H.261 and H.263.
 

@@ -1,4 +1,4 @@
-#include "export/buffer_list.h"
+#include "export/sound/buffer_list.h"
 
 #include <algorithm>
 #include <new>

@@ -1,4 +1,4 @@
-#include "formats/avi/settings_export.h"
+#include "formats/avi/settings.h"
 
 #include "export/movie/settings_bridge.h"
 #include "formats/exporter_properties.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "codecs/settings_container.h"
+#include "codecs/shell/settings_container.h"
 #include "codecs/svq1/settings.h"
 #include "codecs/svq3/settings.h"
 #include "dialogs/modal_dialog.h"
