@@ -51,8 +51,8 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
     return fail(status);
   const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
 
-  std::vector<std::filesystem::path> files;
-  if (!folder.MoveOut(files)) return fail(folder.Error());
+  const std::vector<std::filesystem::path> files = folder.MoveOut();
+  if (const Status status = folder.Error()) return fail(status);
   if (files.empty()) return fail(kNoTrack);
   TellWritten(files, taken.count());
   return 0;

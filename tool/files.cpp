@@ -28,8 +28,7 @@ Status Replace(const std::filesystem::path& file, std::span<const u8> bytes) {
   StagingFolder folder(file);
   if (const Status status = folder.Error()) return status;
   if (const Status status = Write(folder.File(), bytes)) return status;
-  std::vector<std::filesystem::path> moved;
-  folder.MoveOut(moved);
+  folder.MoveOut();
   return folder.Error();
 }
 

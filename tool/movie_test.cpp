@@ -144,6 +144,31 @@ TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
   std::filesystem::create_symlink("old", folder_ / "link");
   EXPECT_EQ(Run("frame a.mov 0 link").code, 0);
   EXPECT_EQ(Read("old").size(), 11 + 3u * 5 * 3);
+  std::filesystem::create_symlink("a.mov", folder_ / "link.mov");
+  EXPECT_EQ(Run("movie link.mov 0.ppm 1.ppm").code, 0);
+  EXPECT_NE(Run("info a.mov").output.find("2 samples"), std::string::npos);
+}
+
+TEST_F(MovieCommand, AnOlderFileKeepsItsPermissions) {
+  using enum std::filesystem::perms;
+  ASSERT_EQ(Run("movie a.mov 0.ppm").code, 0);
+  for (const auto& [out, command] : {std::pair("out.ppm", "frame a.mov 0 out.ppm"),
+                                     {"out.jpg", "convert 0.ppm out.jpg"},
+                                     {"out.mov", "movie out.mov 0.ppm"},
+                                     {"out.avi", "export a.mov out.avi"}}) {
+    const std::filesystem::path file = folder_ / out;
+    for (const auto permissions : {owner_read | owner_write, owner_read}) {
+      Write(out, "old");
+      std::filesystem::permissions(file, permissions);
+      const auto kept = status(file).permissions();
+      const bool isProtected = !std::ofstream(file, std::ios::app);  // not from root
+      const ProgramResult result = Run(command);
+      EXPECT_EQ(result.code, isProtected ? 1 : 0) << result.output;
+      EXPECT_EQ(Read(out).size() == 3, isProtected) << command;
+      EXPECT_EQ(status(file).permissions(), kept) << command;
+      std::filesystem::permissions(file, owner_all);
+    }
+  }
 }
 
 TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {

@@ -27,22 +27,15 @@ i32 MovieScaleFor(const std::vector<Media>& all) {
 
 }  // namespace
 
-NewMovieFile::NewMovieFile(const char* name) : name_(name), movie_(HostMovieCreate(0)) {
-  DeferInterrupts();
-  Note(HostImportFinish(AliasOfFile(name).Get(), 'alis', nullptr, nullptr, nullptr, nullptr,
-                        kDataWrite, &handler_)) &&
-      Note(CallDataHandlerSetWriteMode(handler_, kWriteToTemporaryFile)) &&
-      Note(CallDataHandlerGetDataRef(handler_, temporary_.Out())) &&
-      Note(CallDataHandlerOpenForWrite(handler_)) &&
-      Note(CallDataHandlerWrite(handler_, kMovieFileHeader.data(), 0, kMovieFileHeader.size(),
+NewMovieFile::NewMovieFile(const char* name) : folder_(PathOf(name)), movie_(HostMovieCreate(0)) {
+  if (!Note(folder_.Error())) return;
+  const OwnedHandle file = AliasOfFile(PathText(folder_.File()).c_str());
+  Note(HostImportFinish(file.Get(), 'alis', nullptr, nullptr, nullptr, nullptr, kDataWrite,
+                        handler_.Out())) &&
+      Note(CallDataHandlerOpenForWrite(handler_.Get())) &&
+      Note(CallDataHandlerWrite(handler_.Get(), kMovieFileHeader.data(), 0, kMovieFileHeader.size(),
                                 nullptr, nullptr)) &&
-      Note(HostMovieSetDefaultDataRef(movie_.get(), temporary_.Get(), 'alis'));
-}
-
-NewMovieFile::~NewMovieFile() {
-  movie_.reset();
-  HostComponentCloseInstance(handler_);
-  HostDataRefDeleteStorage(temporary_.Get(), 'alis');
+      Note(HostMovieSetDefaultDataRef(movie_.get(), file.Get(), 'alis'));
 }
 
 bool NewMovieFile::Note(ComponentResult result) {
@@ -77,13 +70,10 @@ void NewMovieFile::PlaceSamples() {
 
 void NewMovieFile::Finish() {
   if (error_ == kSuccess) PlaceSamples();
-  FileSpec written;
-  if (error_ != kSuccess || !Note(CallDataHandlerStoreMovie(handler_, movie_.get(), 0)) ||
-      !Note(HostAliasResolve(temporary_.Get(), &written)))
+  if (error_ != kSuccess || !Note(CallDataHandlerStoreMovie(handler_.Get(), movie_.get(), 0)))
     return;
   movie_.reset();  // Windows renames no open file
-  CallDataHandlerCloseForWrite(handler_);
-  std::error_code error;
-  std::filesystem::rename(PathOf(written.path), PathOf(name_), error);
-  if (error) Note(kCannotOpenFile);
+  CallDataHandlerCloseForWrite(handler_.Get());
+  folder_.MoveOut();
+  Note(folder_.Error());
 }

@@ -2,16 +2,16 @@
 
 #include <span>
 
-#include "host/owned_handle.h"
+#include "host/owned_instance.h"
 #include "host/owned_movie.h"
+#include "tool/staging_folder.h"
 
-// A movie whose samples go to its file as they are added. That is a temporary one until the movie
-// is whole, so a failure or an interrupt costs no old file and leaves no new one. After the first
-// error nothing more is done, and Error() tells it.
+// A movie whose samples go to its file as they are added. That lies in a staging folder until the
+// movie is whole, so a failure or an interrupt costs no old file and leaves no new one. After the
+// first error nothing more is done, and Error() tells it.
 class NewMovieFile {
  public:
   explicit NewMovieFile(const char* name);
-  ~NewMovieFile();
 
   Status Error() const { return error_; }
 
@@ -20,16 +20,15 @@ class NewMovieFile {
   void AddSamples(Media media, Handle description, std::span<const u8> bytes, i32 duration,
                   u32 count);
 
-  // Places all samples from time 0, stores the movie and gives the file its name.
+  // Places all samples from time 0, stores the movie and puts the file in its place.
   void Finish();
 
  private:
   bool Note(ComponentResult result);
   void PlaceSamples();
 
-  const char* name_;
-  Instance handler_ = 0;
-  OwnedHandle temporary_;
+  StagingFolder folder_;
+  OwnedInstance handler_;
   OwnedMovie movie_;
   Status error_ = kSuccess;
 };

@@ -15,9 +15,9 @@ class StagingFolder {
 
   std::filesystem::path File() const { return folder_ / file_.filename(); }
 
-  // Moves all files beside the one that was named, in the place of older ones; `moved` has their
-  // new paths in order. An interrupt moves none.
-  bool MoveOut(std::vector<std::filesystem::path>& moved);
+  // Moves all files beside the one that was named, and answers their new paths in order. They take
+  // the place and the permissions of older ones. An interrupt or a protected older file moves none.
+  std::vector<std::filesystem::path> MoveOut();
 
   // Why the folder could not be made, or a file not be moved.
   Status Error() const;
