@@ -1,11 +1,10 @@
 #include "tool/files.h"
 
 #include <cerrno>
-#include <cstdio>
 #include <fstream>
-#include <sstream>
 
 #include "os/files.h"
+#include "tool/interrupts.h"
 #include "tool/movie_files.h"
 #include "tool/staging_folder.h"
 
@@ -46,11 +45,25 @@ bool NamesMovie(std::string_view name) {
   return isMovie;
 }
 
+int FailToRead(std::string_view name, std::string_view reason) {
+  return Fail(name, Interrupted() ? "was not read: " + ReasonOf(kCancelled) : std::string(reason));
+}
+
+InputFile OpenInput(const char* name) {
+  InputFile input(OpenStream(PathOf(name), "rb"));
+  if (!input) FailToRead(name, "cannot be opened");
+  return input;
+}
+
 std::optional<std::string> ReadWholeFile(const char* name) {
-  std::ifstream input(PathOf(name), std::ios::binary);
-  std::ostringstream contents;
-  if (input && contents << input.rdbuf()) return std::move(contents).str();
-  Fail(name, input ? "cannot be read" : "cannot be opened");
+  const InputFile input = OpenInput(name);
+  if (!input) return std::nullopt;
+  std::string contents;
+  char buffer[0x10000];
+  while (const std::size_t count = std::fread(buffer, 1, sizeof buffer, input.get()))
+    contents.append(buffer, count);
+  if (!std::ferror(input.get())) return contents;
+  FailToRead(name, "cannot be read");
   return std::nullopt;
 }
 

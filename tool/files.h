@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdio>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,9 +12,19 @@
 
 // Tells "lumetra: SUBJECT: REASON", and answers the exit code of a failure.
 int Fail(std::string_view subject, std::string_view reason);
+// The same for a file that could not be read, which is no fault of its own after an interrupt.
+int FailToRead(std::string_view name, std::string_view reason);
 
 // Whether a new movie may have this name.
 bool NamesMovie(std::string_view name);
+
+// Input is read by std::fread, which stops waiting for it when an interrupt comes; <fstream> goes
+// on.
+struct CloseStream {
+  void operator()(std::FILE* stream) const { std::fclose(stream); }
+};
+using InputFile = std::unique_ptr<std::FILE, CloseStream>;
+InputFile OpenInput(const char* name);
 
 std::optional<std::string> ReadWholeFile(const char* name);
 std::optional<Picture> ReadPpmFile(const char* name);

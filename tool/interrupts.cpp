@@ -6,9 +6,17 @@ namespace {
 
 volatile std::sig_atomic_t interrupted = 0;
 
+// A second signal of a kind ends the program. On Linux std::signal would keep the handler, and
+// would have the program go on waiting for input.
+#ifdef _WIN32
+const auto HandleOnce = std::signal;
+#else
+const auto HandleOnce = sysv_signal;
+#endif
+
 void Defer(int signal) {
   // What the caller has ignored, as nohup does, stays so.
-  if (std::signal(signal, [](int) { interrupted = 1; }) == SIG_IGN) std::signal(signal, SIG_IGN);
+  if (HandleOnce(signal, [](int) { interrupted = 1; }) == SIG_IGN) std::signal(signal, SIG_IGN);
 }
 
 }  // namespace

@@ -1,11 +1,9 @@
 #include <charconv>
 #include <cmath>
-#include <fstream>
 #include <numeric>
 #include <string_view>
 
 #include "host/handle_bytes.h"
-#include "os/files.h"
 #include "tool/arguments.h"
 #include "tool/commands.h"
 #include "tool/files.h"
@@ -82,27 +80,30 @@ int AddPictures(const Request& request, NewMovieFile& file) {
 }
 
 int AddSound(const char* name, NewMovieFile& file) {
-  std::ifstream input(PathOf(name), std::ios::binary);
-  if (!input) return Fail(name, "cannot be opened");
-  const std::optional<WaveHeader> header = ReadWaveHeader(input);
+  const InputFile input = OpenInput(name);
+  if (!input) return 1;
+  const std::optional<WaveHeader> header = ReadWaveHeader(input.get());
   OwnedHandle description;
   if (!header || HostSoundDescriptionFromFormat(&header->format, nullptr, 0, nullptr, 0, 'mvlo',
                                                 description.Out()) != kSuccess)
-    return Fail(name, "is not a WAVE file of linear PCM");
+    return FailToRead(name, "is not a WAVE file of linear PCM");
 
   const Media media = file.AddTrack('soun', static_cast<i32>(header->format.sampleRate));
   const u32 frameBytes = header->format.bytesPerFrame;
   std::vector<u8> buffer(0x100000 / frameBytes * frameBytes);
   u64 left = header->bytes ? *header->bytes : UINT64_MAX;
-  while (left > 0 && input && file.Error() == kSuccess) {
-    input.read(reinterpret_cast<char*>(buffer.data()),
-               static_cast<std::streamsize>(std::min<u64>(left, buffer.size())));
-    left -= input.gcount();
-    if (const u32 frames = static_cast<u32>(input.gcount()) / frameBytes)
+  bool ended = false;
+  while (left > 0 && !ended && file.Error() == kSuccess) {
+    const std::size_t wanted = std::min<u64>(left, buffer.size());
+    const std::size_t count = std::fread(buffer.data(), 1, wanted, input.get());
+    ended = count < wanted;
+    left -= count;
+    if (const u32 frames = static_cast<u32>(count) / frameBytes)
       file.AddSamples(media, description.Get(), std::span(buffer).first(frames * frameBytes), 1,
                       frames);
   }
-  return input.bad() || (!input && header->bytes) ? Fail(name, "is cut short") : 0;
+  const bool cut = ended && (header->bytes || std::ferror(input.get()));
+  return cut ? FailToRead(name, "is cut short") : 0;
 }
 
 }  // namespace
@@ -118,6 +119,8 @@ int MakeMovie(int count, char** arguments) {
   if (request.pictures.empty() && (!request.sound || request.timecode)) return 2;
 
   if (request.sound && Overwrites(name, request.sound)) return 1;
+  for (const char* picture : request.pictures)
+    if (Overwrites(name, picture)) return 1;
   NewMovieFile file(name);
   if (const int code = AddPictures(request, file)) return code;
   if (request.timecode &&

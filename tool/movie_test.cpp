@@ -191,6 +191,7 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            {"movie a.mov --sound cut.wav", 1, "cut.wav: is cut short"},
            {"movie none/a.mov 0.ppm", 1, "none/a.mov: cannot be written: no such file or folder"},
            {"movie a.mov --sound ./a.mov", 1, "a.mov: would be overwritten"},
+           {"movie a.mov 0.ppm ./a.mov", 1, "a.mov: would be overwritten"},
            {"frame a.mov 0 ./a.mov", 1, "a.mov: would be overwritten"},
            {"info", 2, "Usage"},
            {"info none.mov", 1, "none.mov: cannot be opened: no such file"},

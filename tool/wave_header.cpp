@@ -13,11 +13,15 @@ constexpr u32 kLongestFormat = 40;
 // Writers to a pipe put the largest size, or one just below 2 GB.
 bool MeansUnknown(u32 size) { return size == UINT32_MAX || size >> 16 == 0x7FFF; }
 
-std::vector<u8> Read(std::istream& file, u32 count) {
+std::vector<u8> Read(std::FILE* file, u32 count) {
   std::vector<u8> bytes(count);
-  file.read(reinterpret_cast<char*>(bytes.data()), count);
-  bytes.resize(file.gcount());
+  bytes.resize(std::fread(bytes.data(), 1, count, file));
   return bytes;
+}
+
+// Pipes cannot seek.
+void Skip(std::FILE* file, u64 count) {
+  while (count > 0 && std::fgetc(file) != EOF) --count;
 }
 
 std::optional<StreamFormatRecord> FormatOf(ByteReader chunk) {
@@ -42,7 +46,7 @@ std::optional<StreamFormatRecord> FormatOf(ByteReader chunk) {
 
 }  // namespace
 
-std::optional<WaveHeader> ReadWaveHeader(std::istream& file) {
+std::optional<WaveHeader> ReadWaveHeader(std::FILE* file) {
   const std::vector<u8> beginning = Read(file, 12);
   ByteReader form(beginning);
   if (form.Big<FourCC>() != 'RIFF' || (form.Skip(4), form.Big<FourCC>()) != 'WAVE')
@@ -58,7 +62,6 @@ std::optional<WaveHeader> ReadWaveHeader(std::istream& file) {
       return WaveHeader{*format, MeansUnknown(size) ? std::nullopt : std::optional(size)};
     const std::vector<u8> contents = Read(file, std::min(size, kLongestFormat));
     if (id == 'fmt ') format = FormatOf(ByteReader(contents));
-    file.ignore(static_cast<std::streamsize>(
-        std::min<u64>(u64{size} + size % 2 - contents.size(), INT32_MAX)));
+    Skip(file, u64{size} + size % 2 - contents.size());
   }
 }

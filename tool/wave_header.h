@@ -1,6 +1,6 @@
 #pragma once
 
-#include <istream>
+#include <cstdio>
 #include <optional>
 
 #include "host/sound.h"
@@ -11,4 +11,4 @@ struct WaveHeader {
 };
 
 // Reads a WAVE file of linear PCM, integer or float, up to its first sample; nothing for any other.
-std::optional<WaveHeader> ReadWaveHeader(std::istream& file);
+std::optional<WaveHeader> ReadWaveHeader(std::FILE* file);
