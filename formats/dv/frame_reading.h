@@ -9,8 +9,12 @@
 // are cut off count as absent.
 namespace dv {
 
-// So much of a stream is searched for its first frame, and holds all packs that are looked at.
-inline constexpr std::size_t kSearchedBytes = 131072;
+// So much of a stream is searched for its first frame: more than one frame, whose beginning may be
+// lost.
+inline constexpr std::size_t kSearchedBytes = 2 * FrameBytes(System::k625x50);
+
+// Of a frame, the bytes that hold all packs that are looked at.
+inline constexpr std::size_t kBytesWithPacks = FrameBytes(System::k525x60);
 
 // Whether blocks follow each other as at the beginning of that sequence of a frame, as far as the
 // data go.

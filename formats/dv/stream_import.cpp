@@ -23,16 +23,19 @@ class StreamFile {
     std::vector<u8> searched;
     if (const Status status = ReadAt(extent.begin, kSearchedBytes, searched)) return status;
     // What seems to be a frame may be chance, or stand in a file of another format.
-    begin_ = extent.begin;
-    for (std::span<const u8> rest = searched; const auto found = FindFrame(rest); ++begin_) {
-      begin_ += *found;
+    std::size_t at = 0;
+    for (std::span<const u8> rest = searched; const auto found = FindFrame(rest); ++at) {
+      at += *found;
       rest = rest.subspan(*found + 1);
-      if (const Status status = ReadAt(begin_, kSearchedBytes, first_)) return status;
-      kind_ = ReadStreamKind(first_);
+      if (const Status status = BeginAt(extent.begin + at)) return status;
       bool isStream = false;
       if (const Status status = FollowFirstFrame(isStream); status || isStream) return status;
     }
-    return kEndOfData;
+    // Data that begin with a frame are a stream even if none follows it: other formats begin with
+    // headers of their own.
+    if (FindFrame(searched) != 0) return kEndOfData;
+    if (const Status status = BeginAt(extent.begin)) return status;
+    return Frames() > 0 ? kSuccess : kEndOfData;
   }
 
   const StreamKind& Kind() const { return kind_; }
@@ -42,10 +45,17 @@ class StreamFile {
   // Of a frame, the bytes that hold its packs.
   std::span<const u8> First() const { return first_; }
   Status Read(u64 frame, std::vector<u8>& bytes) const {
-    return ReadAt(OffsetOf(frame), kSearchedBytes, bytes);
+    return ReadAt(OffsetOf(frame), kBytesWithPacks, bytes);
   }
 
  private:
+  Status BeginAt(u64 offset) {
+    begin_ = offset;
+    if (const Status status = ReadAt(begin_, kBytesWithPacks, first_)) return status;
+    kind_ = ReadStreamKind(first_);
+    return kSuccess;
+  }
+
   // Whether the data end with the first frame, or others follow it without a gap. As a drop-out may
   // hide where they begin, each sequence of the next ten counts.
   Status FollowFirstFrame(bool& follows) const {
