@@ -133,6 +133,11 @@ TEST_F(ExportCommand, KeepsSoundAsTheMovieHasItOrTellsWhatIsLost) {
   }
   EXPECT_EQ(lossOf("a.mov --sound in24"),
             "a.mov: its sound has 48000 instead of 96000 Hz, 2 instead of 3 channels\n");
+  EXPECT_EQ(lossOf("a.mov --sound sowt"),
+            "a.mov: its sound has 48000 instead of 96000 Hz, 16 instead of 24 bits, "
+            "2 instead of 3 channels\n");
+  Run("export in.mov ulaw.mov --sound ulaw");
+  EXPECT_EQ(Run("export ulaw.mov a.au").output.find("bits"), std::string::npos);
 }
 
 TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {

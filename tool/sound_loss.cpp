@@ -3,11 +3,14 @@
 #include <cstdio>
 
 #include "host/component_calls.h"
+#include "host/image_records.h"
+#include "host/media.h"
 #include "host/movie_exporter_calls.h"
 #include "host/owned_handle.h"
 #include "host/owned_instance.h"
 #include "host/settings_calls.h"
 #include "host/tracks.h"
+#include "settings/sound_formats.h"
 
 namespace {
 
@@ -34,11 +37,20 @@ Measures OfAudioSettings(Movie movie, Instance exporter, const Measures& own) {
   return {format.sampleRate, format.bitsPerChannel, format.channelsPerFrame};
 }
 
+bool IsMuLaw(Movie movie) {
+  const Track sound = HostMovieTrackWithCharacteristic(movie, 1, 'soun', kTrackByMediaType);
+  const OwnedHandle description(HostHandleNewA(0));
+  HostMediaGetSampleDescription(HostTrackMedia(sound), 1, description.Get());
+  return HostMovieError() == kSuccess && DescriptionOf(description.Get()).codecType == 'ulaw';
+}
+
 u32 BitsOf(const CodecChoice& choice, Instance exporter, const Measures& own) {
+  if (settings::IsUncompressedSound(choice.sound)) return 16;
   if (choice.sound != 0) return own.bits;  // the format was asked for, and with it its depth
   ComponentSpec spec{};
   HostComponentGetDescription(exporter, &spec);
-  return spec.subtype == 'ULAW' ? 8 : 16;
+  if (spec.subtype != 'ULAW') return 16;
+  return IsMuLaw(choice.movie) ? own.bits : 8;  // which then stays as it is
 }
 
 Measures Written(const CodecChoice& choice, Instance exporter, const Measures& own) {
