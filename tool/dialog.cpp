@@ -140,9 +140,13 @@ int ShowDialog(int count, char** arguments) {
   StandInPostLook(SeeAtTheEnd, &sight);
   const std::optional<DialogAnswer> answer = open();
   if (!answer) return 1;
-  if (sight.ppm.empty())
+  if (sight.ppm.empty()) {
+    const bool hasNone =
+        answer->result == kSelectorUnsupported || answer->result == kSoundInfoUnknown;
     return Fail(arguments[1],
-                "no dialog appeared; the answer is " + std::to_string(answer->result));
+                hasNone ? "has no dialog"
+                        : "no dialog appeared: " + ReasonOf(static_cast<Status>(answer->result)));
+  }
 
   // A dialog that a step has closed leaves the last look behind, and should leave nothing else.
   CString reason;

@@ -44,11 +44,15 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
   };
   StagingFolder folder(PathOf(name));
   if (const Status status = folder.Error()) return fail(status);
+  OwnedHandle alias;
+  if (const Status status = AliasOfFile(PathText(folder.File()), alias)) return fail(status);
 
   CallMovieExporterSetProgressProc(exporter, ShowProgress, nullptr);
   const auto start = std::chrono::steady_clock::now();
-  if (const Status status = work(exporter, AliasOfFile(PathText(folder.File()).c_str()).Get()))
-    return fail(status);
+  const Status status = work(exporter, alias.Get());
+  if (status == kUnsupportedType)
+    return Fail(name, "such a file cannot hold what this codec makes");
+  if (status != kSuccess) return fail(status);
   const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
 
   const std::vector<std::filesystem::path> files = folder.MoveOut();

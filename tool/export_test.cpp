@@ -177,6 +177,8 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
            {"in.mov old.mov --sound none", 1, "no such compressor"},
            {"in.mov new.wav --sound ima4", 1, "ima4: such a file cannot hold"},
            {"in.mov new.au --sound QDM2", 1, "QDM2: such a file cannot hold"},
+           {"in.mov new.avi --video SVQ3", 1, "such a file cannot hold"},
+           {"in.mov new.avi --sound QDM2", 1, "such a file cannot hold"},
            {"in.mov old.mov --fps 0", 2, "--fps: needs a number above 0"},
            {"in.mov old.mov --system pal", 1, "means nothing"},
            {"old.mov new.avi", 1, "holds no movie"},

@@ -71,12 +71,19 @@ std::optional<DialogAnswer> AskForSize(Instance settings, const char* file) {
   return DialogAnswer{CallStdCompressionRequestSize(settings, &record, source.Get())};
 }
 
-std::optional<DialogAnswer> AskForImageOptions(Instance compressor, const char*) {
+std::optional<DialogAnswer> RefuseFile() {
+  Fail("--with", "means nothing for such a dialog");
+  return std::nullopt;
+}
+
+std::optional<DialogAnswer> AskForImageOptions(Instance compressor, const char* file) {
+  if (file) return RefuseFile();
   const OwnedHandle settings = NewHandle({});
   return DialogAnswer{CallImageCodecRequestSettings(compressor, settings.Get(), nullptr, nullptr)};
 }
 
-std::optional<DialogAnswer> AskForSoundOptions(Instance encoder, const char*) {
+std::optional<DialogAnswer> AskForSoundOptions(Instance encoder, const char* file) {
+  if (file) return RefuseFile();
   return DialogAnswer{CallSoundComponentSetInfo(encoder, 0, 'optd', nullptr)};
 }
 
@@ -108,7 +115,10 @@ std::optional<DialogAnswer> AskForExport(Instance exporter, const char* file) {
 
 std::optional<DialogAnswer> AskForImport(Instance importer, const char* file) {
   FileSpec spec{};
-  if (file) HostAliasResolve(AliasOfFile(file).Get(), &spec);
+  if (OwnedHandle alias; file) {
+    if (const Status status = AliasOfFile(file, alias)) return DialogAnswer{status};
+    HostAliasResolve(alias.Get(), &spec);
+  }
   Bool8 cancelled = false;
   return DialogAnswer{
       CallMovieImporterDoUserDialog(importer, file ? &spec : nullptr, nullptr, &cancelled)};

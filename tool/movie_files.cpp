@@ -4,18 +4,18 @@
 #include "tool/files.h"
 #include "tool/importers.h"
 
-OwnedHandle AliasOfFile(const char* name) {
+Status AliasOfFile(std::string_view name, OwnedHandle& alias) {
   FileSpec file{};
-  OwnedHandle alias;
-  if (std::string_view(name).copy(file.path, sizeof file.path) < sizeof file.path)
-    HostAliasFromSpec(&file, alias.Out());
-  return alias;
+  if (name.copy(file.path, sizeof file.path) == sizeof file.path) return kPathTooLong;
+  return HostAliasFromSpec(&file, alias.Out());
 }
 
 OwnedMovie ReadMovieFile(const char* name) {
-  const OwnedHandle alias = AliasOfFile(name);
+  OwnedHandle alias;
   Movie opened = nullptr;
-  Status status = HostMovieFromDataRef(&opened, kMovieActive, nullptr, alias.Get(), 'alis');
+  Status status = AliasOfFile(name, alias);
+  if (status == kSuccess)
+    status = HostMovieFromDataRef(&opened, kMovieActive, nullptr, alias.Get(), 'alis');
   OwnedMovie movie(opened);
   if (status == kNoMovieInFile) status = ImportFile(alias.Get(), movie);
   if (status != kSuccess) Fail(name, "cannot be opened: " + ReasonOf(status));
@@ -29,7 +29,11 @@ std::string ReasonOf(Status status) {
     case kFileNotFound:
       return "no such file or folder";
     case kCannotOpenFile:
-      return "it is a folder, or access is denied";
+      return "it is a folder, its name is too long, or access is denied";
+    case kPathTooLong:
+      return "its path is too long";
+    case kResourceMissing:
+      return "a resource is missing";
     case kFileInUse:
       return "the file is in use";
     case kDiskFull:

@@ -1,14 +1,15 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "host/owned_handle.h"
 #include "host/owned_movie.h"
 
 // Movie files that commands name.
 
-// An 'alis' data reference; null for a name that is empty or too long.
-OwnedHandle AliasOfFile(const char* name);
+// Makes an 'alis' data reference.
+Status AliasOfFile(std::string_view name, OwnedHandle& alias);
 
 // An active movie of a movie file, or of what an importer opens; null after a failure, which has
 // been told to the user.

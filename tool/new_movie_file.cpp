@@ -28,10 +28,10 @@ i32 MovieScaleFor(const std::vector<Media>& all) {
 }  // namespace
 
 NewMovieFile::NewMovieFile(const char* name) : folder_(PathOf(name)), movie_(HostMovieCreate(0)) {
-  if (!Note(folder_.Error())) return;
-  const OwnedHandle file = AliasOfFile(PathText(folder_.File()).c_str());
-  Note(HostImportFinish(file.Get(), 'alis', nullptr, nullptr, nullptr, nullptr, kDataWrite,
-                        handler_.Out())) &&
+  OwnedHandle file;
+  Note(folder_.Error()) && Note(AliasOfFile(PathText(folder_.File()), file)) &&
+      Note(HostImportFinish(file.Get(), 'alis', nullptr, nullptr, nullptr, nullptr, kDataWrite,
+                            handler_.Out())) &&
       Note(CallDataHandlerOpenForWrite(handler_.Get())) &&
       Note(CallDataHandlerWrite(handler_.Get(), kMovieFileHeader.data(), 0, kMovieFileHeader.size(),
                                 nullptr, nullptr)) &&
