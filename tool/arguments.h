@@ -25,7 +25,7 @@ std::optional<std::vector<const char*>> ReadArguments(std::span<char* const> arg
   std::vector<const char*> others;
   for (std::size_t i = 0; i < arguments.size(); ++i) {
     const std::string_view name = arguments[i];
-    if (!name.starts_with("--")) {
+    if (!name.starts_with('-')) {
       others.push_back(arguments[i]);
       continue;
     }

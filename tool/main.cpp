@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdio>
+#include <span>
 
 #include "host/memory.h"
 #include "tool/commands.h"
@@ -38,9 +39,9 @@ const Command kCommands[] = {
     {"dialog", DialogUsage(), ShowDialog},
 };
 
-void PrintUsage(std::FILE* to) {
+void PrintUsage(std::FILE* to, std::span<const Command> commands = kCommands) {
   std::fputs("Usage:\n", to);
-  for (const Command& command : kCommands) std::fprintf(to, "  %s\n", command.usage.c_str());
+  for (const Command& command : commands) std::fprintf(to, "  %s\n", command.usage.c_str());
 }
 
 }  // namespace
@@ -57,10 +58,15 @@ int main(int count, char** arguments) {
     PrintUsage(stderr);
     return 2;
   }
+  if (std::find(arguments + 2, arguments + count, std::string_view("--help")) !=
+      arguments + count) {
+    PrintUsage(stdout, {&*command, 1});
+    return 0;
+  }
   if (HostMemoryErrorA() == kHostNotBound)
     return Fail("the host, Lumetra.lms, cannot be found or loaded",
                 "on Windows the registry value LMSysDir names its folder");
   const int code = command->run(count - 2, arguments + 2);
-  if (code == 2) std::fprintf(stderr, "Usage:\n  %s\n", command->usage.c_str());
+  if (code == 2) PrintUsage(stderr, {&*command, 1});
   return code;
 }

@@ -6,7 +6,7 @@ TEST(LumetraCommand, HelpsThoseWhoAskAndThoseWhoMistype) {
   const ProgramResult unknown = RunLumetra("hepl");
   EXPECT_EQ(unknown.code, 2);
   EXPECT_TRUE(unknown.output.starts_with("lumetra: hepl: there is no such command\nUsage:"));
-  for (const char* name : {"help", "--help"}) {
+  for (const char* name : {"help", "--help", "export --help"}) {
     EXPECT_EQ(RunLumetra(name).code, 0);
     const std::string command = Quote(ProgramFolder() / "lumetra") + ' ' + name + " 2>/dev/null";
     EXPECT_TRUE(RunCommand(command).output.starts_with("Usage:\n")) << name;

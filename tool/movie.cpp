@@ -21,7 +21,7 @@ struct FrameRate {
 struct Request {
   std::vector<const char*> pictures;
   const char* sound = nullptr;
-  FrameRate rate{600, 24};
+  std::optional<FrameRate> rate;
   std::optional<FirstLabel> timecode;
 };
 
@@ -39,9 +39,7 @@ std::optional<FrameRate> ReadFrameRate(std::string_view text) {
 constexpr Option<Request> kOptions[] = {
     {"--fps", "a number from 0.001 to 1000",
      [](const char* value, Request& request) {
-       const std::optional<FrameRate> rate = ReadFrameRate(value);
-       if (rate) request.rate = *rate;
-       return rate.has_value();
+       return (request.rate = ReadFrameRate(value)).has_value();
      }},
     {"--sound", "one WAVE file",
      [](const char* value, Request& request) { return !std::exchange(request.sound, value); }},
@@ -60,21 +58,21 @@ std::vector<u8> RgbOf(const Picture& picture) {
 
 // These two answer the exit code of a failure to read; one to write stays with the file.
 
-int AddPictures(const Request& request, NewMovieFile& file) {
+int AddPictures(std::span<const char* const> names, FrameRate rate, NewMovieFile& file) {
   Media media = nullptr;
   ImageFormatDesc format{};
-  for (const char* name : request.pictures) {
+  for (const char* name : names) {
     if (file.Error() != kSuccess) break;
     const std::optional<Picture> picture = ReadPpmFile(name);
     if (!picture) return 1;
     if (!media) {
       format = PlainImageDescription('raw ', picture->width, picture->height, 24);
-      media = file.AddTrack('vide', request.rate.timeScale, format.width, format.height);
+      media = file.AddTrack('vide', rate.timeScale, format.width, format.height);
     }
     if (picture->width != format.width || picture->height != format.height)
       return Fail(name, "has another size than the first picture");
     const OwnedHandle description = NewHandle({reinterpret_cast<u8*>(&format), sizeof format});
-    file.AddSamples(media, description.Get(), RgbOf(*picture), request.rate.duration, 1);
+    file.AddSamples(media, description.Get(), RgbOf(*picture), rate.duration, 1);
   }
   return 0;
 }
@@ -116,16 +114,20 @@ int MakeMovie(int count, char** arguments) {
   request.pictures.assign(names->begin() + 1, names->end());
   // Else a forgotten name would cost the first picture.
   if (!NamesMovie(name)) return 2;
-  if (request.pictures.empty() && (!request.sound || request.timecode)) return 2;
+  if (request.pictures.empty() && (request.rate || request.timecode)) {
+    Fail(request.rate ? "--fps" : "--timecode", "means nothing without pictures");
+    return 2;
+  }
+  if (request.pictures.empty() && !request.sound) return 2;
+  const FrameRate rate = request.rate.value_or(FrameRate{600, 24});
 
   if (request.sound && Overwrites(name, request.sound)) return 1;
   for (const char* picture : request.pictures)
     if (Overwrites(name, picture)) return 1;
   NewMovieFile file(name);
-  if (const int code = AddPictures(request, file)) return code;
-  if (request.timecode &&
-      !AddTimecodeTrack(file, *request.timecode, request.rate.timeScale, request.rate.duration,
-                        static_cast<i32>(request.pictures.size())))
+  if (const int code = AddPictures(request.pictures, rate, file)) return code;
+  if (request.timecode && !AddTimecodeTrack(file, *request.timecode, rate.timeScale, rate.duration,
+                                            static_cast<i32>(request.pictures.size())))
     return Fail("--timecode", "there is no such label at this frame rate");
   if (request.sound)
     if (const int code = AddSound(request.sound, file)) return code;

@@ -175,6 +175,7 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
   Write("a.mov", "old");
   Write("small.ppm", "P6 1 1 255 abc");
   Write("cut.wav", kWaveHeader + "abcd");
+  const std::string longPath = "info " + std::string(1100, '/') + "a.mov";
   const auto fileCount = [this] {
     return std::distance(std::filesystem::directory_iterator(folder_.Path()), {});
   };
@@ -183,6 +184,9 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            std::tuple("movie a.mov", 2, "Usage"),
            {"movie 0.ppm 1.ppm", 2, "0.ppm: does not end in .mov"},
            {"movie a.mov 0.ppm --fps 0", 2, "--fps: needs a number from 0.001 to 1000, not 0"},
+           {"movie a.mov 0.ppm -fps 5", 2, "-fps: there is no such option\nUsage"},
+           {"movie a.mov --sound a.wav --fps 5", 2, "--fps: means nothing without pictures"},
+           {"movie a.mov --sound a.wav --timecode 0:0:0:0", 2, "--timecode: "},
            {"movie a.mov 0.ppm --sound", 2, "--sound: needs one WAVE file\nUsage"},
            {"demo a.avi", 2, "a.avi: does not end in .mov"},
            {"movie a.mov 0.ppm none.ppm", 1, "none.ppm: cannot be opened"},
@@ -195,6 +199,7 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            {"frame a.mov 0 ./a.mov", 1, "a.mov: would be overwritten"},
            {"info", 2, "Usage"},
            {"info none.mov", 1, "none.mov: cannot be opened: no such file"},
+           {longPath.c_str(), 1, "cannot be opened: its path is too long"},
            {"info 0.ppm", 1, "0.ppm: cannot be opened: it holds no movie"},
        }) {
     const ProgramResult result = Run(arguments);
