@@ -6,17 +6,24 @@ namespace {
 
 volatile std::sig_atomic_t interrupted = 0;
 
-// A second signal of a kind ends the program. On Linux std::signal would keep the handler, and
-// would have the program go on waiting for input.
+using Handler = void (*)(int);
+
+// Answers the handler before. Unlike std::signal on Linux, it lets a read that waits for input give
+// up.
 #ifdef _WIN32
-const auto HandleOnce = std::signal;
+const auto SetHandler = std::signal;
 #else
-const auto HandleOnce = sysv_signal;
+Handler SetHandler(int signal, Handler handler) {
+  struct sigaction wanted = {}, before = {};
+  wanted.sa_handler = handler;
+  sigaction(signal, &wanted, &before);
+  return before.sa_handler;
+}
 #endif
 
 void Defer(int signal) {
   // What the caller has ignored, as nohup does, stays so.
-  if (HandleOnce(signal, [](int) { interrupted = 1; }) == SIG_IGN) std::signal(signal, SIG_IGN);
+  if (SetHandler(signal, [](int) { interrupted = 1; }) == SIG_IGN) SetHandler(signal, SIG_IGN);
 }
 
 }  // namespace
