@@ -33,7 +33,7 @@ PixelStore::PixelStore(FourCC format, i32 width, i32 height, i32 extraWidth, i32
   const i32 rowBytes = static_cast<i32>((RowLength(format, width + extraWidth) + 15) & ~15u);
   const i64 size = i64{rowBytes} * (height + extraHeight);
   if (size > INT32_MAX) throw std::bad_alloc();
-  pixels_.resize(static_cast<std::size_t>(size));
+  pixels_ = ZeroedBytes(static_cast<std::size_t>(size));
   Describe(pixels_.data(), rowBytes, format, width, height);
 }
 

@@ -6,6 +6,7 @@
 #include "host/image_records.h"
 #include "standin/drawing/regions.h"
 #include "standin/memory/handles.h"
+#include "standin/memory/zeroed_bytes.h"
 
 constexpr bool IsMapSize(i32 width, i32 height) {
   return width > 0 && width <= INT16_MAX && height > 0 && height <= INT16_MAX;
@@ -37,13 +38,14 @@ class PixelStore {
   const PixMap& Map() const { return map_; }
 
   void KeepColours(HeapHandle colours);
-  void KeepPixels(std::vector<u8> pixels) { pixels_ = std::move(pixels); }  // that it is over
+  void KeepFrame(std::vector<u8> frame) { frame_ = std::move(frame); }  // that it is over
 
  private:
   PixelStore() = default;
   void Describe(const void* pixels, i32 rowBytes, FourCC format, i32 width, i32 height);
 
-  std::vector<u8> pixels_;
+  ZeroedBytes pixels_;
+  std::vector<u8> frame_;
   std::unique_ptr<PixMapExtension> extension_ = std::make_unique<PixMapExtension>();
   HeapHandle colours_;
   PixMap map_{};

@@ -58,7 +58,7 @@ Status CompressionSessionRecord::Describe(FourCC sourceFormat, i16 depth) {
                            {sequence_.get(), Description(), Option('qual', kNormalQuality),
                             sequence_->temporalQuality, depth}))
     return status;
-  output_.resize(compressor.LargestFrameSize());
+  output_ = ZeroedBytes(compressor.LargestFrameSize());
 
   // Those of zeros are what clients set when nobody chose any.
   if (const auto clap = Option<std::array<u32, 8>>('clap', {}); clap[0] != 0 && clap[1] != 0)
@@ -118,7 +118,7 @@ Status CompressionSessionRecord::Compress(const Source& source, EncodedFrameReco
   // What quiet frames save is kept for a second at most.
   overrun_ = std::max<f64>(overrun_ + result.size - bytesPerSecond * seconds, -bytesPerSecond);
 
-  frame.bytes.assign(output_.begin(), output_.begin() + result.size);
+  frame.bytes.assign(output_.data(), output_.data() + result.size);
   frame.isKey = result.similarity == 0;
   similarity = result.similarity;
   return kSuccess;

@@ -85,7 +85,7 @@ struct CompressionSessionRecord {
   SharedDescription description_;
   OwnedObject<CompressionSequence> sequence_;
   std::optional<PixelStore> canvas_;  // for pictures that do not fill the frame
-  std::vector<u8> output_;
+  ZeroedBytes output_;
   CountedObject<EncodedFrameRecord> waiting_;
   f64 overrun_ = 0;  // bytes beyond the data rate so far
   bool delivers_ = true;

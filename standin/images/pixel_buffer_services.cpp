@@ -22,7 +22,7 @@ Status NewOfFrame(KWAllocator, ImageDescHandle description, const void* data, u3
   std::optional<PixelStore> pixels;
   if (const Status status = MapFrame(description, frame, pixels))
     return status == kDamagedData ? kBadParameter : status;
-  pixels->KeepPixels(std::move(own));
+  pixels->KeepFrame(std::move(own));
 
   *buffer = NewObject<PixelBufferRecord>(std::move(*pixels));
   if (!*buffer) return kOutOfMemory;
