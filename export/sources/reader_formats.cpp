@@ -31,10 +31,10 @@ Status ChooseShort(MovieAudioReader reader, bool stereo, ReaderFormat& format) {
   return kSuccess;
 }
 
-Status ChooseForSoundSettings(Movie movie, ReaderFormat& format) {
+Status ChooseForSoundSettings(MovieAudioReader reader, ReaderFormat& format) {
   u32 bits = 0;
   if (const Status status =
-          HostTrackGetProperty(movie, 'audi', 'mssz', sizeof bits, &bits, nullptr))
+          HostMovieAudioReaderGetProperty(reader, 'xaud', 'mssz', sizeof bits, &bits, nullptr))
     return status;
   MakeIntegers(format.stream, std::min<u32>(format.stream.channelsPerFrame, 2), bits == 8 ? 8 : 16);
   return GetUsualLayout(format.stream, format.layout);
@@ -59,8 +59,8 @@ Status ChooseForAudioSettings(MovieAudioReader reader, const SettingsQuery& sett
 
 }  // namespace
 
-Status SetUpReader(MovieAudioReader reader, Movie movie, SoundForm form,
-                   const SettingsQuery& settings, ReaderFormat& format) {
+Status SetUpReader(MovieAudioReader reader, SoundForm form, const SettingsQuery& settings,
+                   ReaderFormat& format) {
   const auto set = [&](FourCC id, std::size_t size, const void* value) {
     return HostMovieAudioReaderSetProperty(reader, 'xaud', id, static_cast<u32>(size), value);
   };
@@ -78,7 +78,7 @@ Status SetUpReader(MovieAudioReader reader, Movie movie, SoundForm form,
   if (const Status status = form != SoundForm::kForSettings
                                 ? ChooseShort(reader, form == SoundForm::kShortStereo, format)
                             : audioSettings ? ChooseForAudioSettings(reader, settings, format)
-                                            : ChooseForSoundSettings(movie, format))
+                                            : ChooseForSoundSettings(reader, format))
     return status;
 
   if (!format.layout.empty())

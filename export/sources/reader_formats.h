@@ -18,7 +18,7 @@ struct ReaderFormat {
 };
 
 // Chooses interleaved linear PCM of that form, and has the reader deliver it.
-Status SetUpReader(MovieAudioReader reader, Movie movie, SoundForm form,
-                   const SettingsQuery& settings, ReaderFormat& format);
+Status SetUpReader(MovieAudioReader reader, SoundForm form, const SettingsQuery& settings,
+                   ReaderFormat& format);
 
 }  // namespace exporting

@@ -4,6 +4,7 @@
 
 #include "export/sound/buffer_list.h"
 #include "export/times.h"
+#include "host/media.h"
 #include "runtime/property_table.h"
 
 namespace exporting {
@@ -80,8 +81,7 @@ class SoundSource final : public MovieSource {
     OwnedAudioReader reader;
     if (const Status status = OpenReaderAt(time, reader)) return status;
     if (const Status status = records_.PassTo(reader.Get(), recordsPassed_)) return status;
-    if (const Status status = SetUpReader(reader.Get(), movie_, form_, settings_, format_))
-      return status;
+    if (const Status status = SetUpReader(reader.Get(), form_, settings_, format_)) return status;
     if (const Status status = HostSoundDescriptionFromFormat(
             &format_.stream, format_.layout.empty() ? nullptr : format_.layout.data(),
             static_cast<u32>(format_.layout.size()), nullptr, 0, 'mvlo', description_.Out()))
@@ -122,20 +122,24 @@ class SoundSource final : public MovieSource {
 };
 
 // Only an active movie knows its sound.
-Status CheckForSound(Movie movie) {
+Status CheckForSound(Movie movie, Track track) {
   OwnedMovie active;
   if (!HostMovieIsActive(movie)) {
     if (const Status status = CopyMovie(movie, active)) return status;
     movie = active.get();
+    track = SameTrackIn(movie, track);
   }
+  OwnedAudioReader reader;
   StreamFormatRecord format{};
-  const Status status = GetSummaryFormat(movie, format);
+  Status status = OpenAudioReader(movie, track, reader);
+  if (status == kSuccess) status = GetReaderFormat(reader.Get(), format);
   if (status == kOutOfMemory) return status;
   if (HostMovieGetDuration(movie) != 0 && format.bytesPerFrame != 0) return kSuccess;
 
   // Sound that nobody can read is not the same as none.
-  const bool hasSound = std::ranges::any_of(EnabledTracksOfType(movie, 'soun'), [](Track track) {
-    return HostTrackGetDuration(track) > 0;
+  const bool hasSound = std::ranges::any_of(EnabledTracksOfType(movie, 'soun'), [&](Track heard) {
+    return (!track || heard == track) && HostTrackGetDuration(heard) > 0 &&
+           HostMediaGetSampleCount(HostTrackMedia(heard)) > 0;
   });
   if (!hasSound) return kNoTrack;
   return status == kSuccess || status == kNoTrack ? kBadSampleDescription : status;
@@ -145,7 +149,7 @@ Status CheckForSound(Movie movie) {
 
 Status OpenSoundSource(const Selection& selection, SoundForm form, const ExportRecords& records,
                        SettingsQuery settings, OwnedSource& source) {
-  if (const Status status = CheckForSound(selection.movie)) return status;
+  if (const Status status = CheckForSound(selection.movie, selection.track)) return status;
   auto made = std::make_unique<SoundSource>(form, records);
   if (const Status status = made->Open(selection, std::move(settings))) return status;
   if (const Status status = made->ReachForLastFrame()) return status;

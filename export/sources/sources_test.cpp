@@ -139,6 +139,38 @@ TEST_F(SourcesTest, TellsOfSoundThatNobodyCanRead) {
   }
 }
 
+TEST_F(SourcesTest, ASoundTrackOfNothingButAGapCountsAsNone) {
+  AddPictureTrack(movie_.get());
+  const Track gap = HostMovieAddTrack(movie_.get(), 0, 0, kFullVolume);
+  HostTrackCreateMedia(gap, 'soun', 44100, nullptr, 0);
+  HostMediaQuery87(gap, 0, 240);
+  ASSERT_EQ(HostTrackGetDuration(gap), 240);
+  EXPECT_EQ(Open('soun'), kNoTrack);
+  for (const FourCC format : {'MooV', 'VfW ', 'dvc!'}) {
+    Dispose();
+    exporter_.Reset(HostComponentOpenDefault('spit', format));
+    if (format == 'MooV') ChooseVideo('jpeg');
+    EXPECT_EQ(Export(movie_.get()), kSuccess) << format;
+  }
+}
+
+TEST_F(SourcesTest, ATrackIsHeardBesideOneThatNobodyCanRead) {
+  const std::vector<i16> tone = TestTone(4410);
+  const Track sound = AddSoundTrack(movie_.get(), tone);
+  const Track unreadable =
+      AddTrackOf(movie_.get(), 'soun', 44100, TestSoundDescription('twos', 0, 16, 44100),
+                 {{std::vector<u8>(400), 1, 100}});
+  for (const FourCC format : {'AIFF', 'VfW ', 'MooV'}) {
+    exporter_.Reset(HostComponentOpenDefault('spit', format));
+    EXPECT_EQ(Export(movie_.get(), unreadable), kBadSampleDescription) << format;
+    EXPECT_EQ(Export(movie_.get(), sound), kSuccess) << format;
+  }
+  ChooseSound('twos');
+  ASSERT_EQ(Export(movie_.get(), sound), kSuccess);
+  const file_walk::File made = file_walk::Walk(file_);
+  EXPECT_TRUE(made.Bytes(made.tracks.at(0)) == BigEndianBytes(tone));
+}
+
 TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
   const Track track = AddPictureTrack(movie_.get(), {.count = 1});
   std::vector<u8> alike = TestImageDescription('raw ', 32, 24, 24);
