@@ -34,21 +34,37 @@ TEST_F(ExportTest, NoExporterTakesADamagedFrameForTheEnd) {
   damaged[16] = 100;   // the chunk's size
   damaged[20] = 0xFF;  // of no known type
   const std::vector<u8> good = FrameBytes({flic::AllColours(), flic::PlainImage(3)});
-  for (const bool atOnce : {false, true}) {
-    const OwnedMovie movie = NewTestMovie();
+  const auto movieOf = [&](const std::vector<u8>& first, const std::vector<u8>& second) {
+    OwnedMovie movie = NewTestMovie();
     AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('flic', 4, 2, 24),
-               {{atOnce ? damaged : good, 60}, {damaged, 60}, {good, 60}});
-    for (const Component component : AllComponents('spit'))
-      for (const Bool8 renders : {0, 1}) {
-        SCOPED_TRACE(NameOf(component));
-        ASSERT_EQ(HostComponentOpenInstanceOut(component, exporter_.Out()), kSuccess);
-        Bool8 valid = 0;
-        CallMovieExporterValidate(Exporter(), movie.get(), nullptr, &valid);
-        if (!valid || SpecOf(component).subtype == 'embd') continue;  // a link, and no frames
-        Set('vcom', renders);
-        EXPECT_NE(Export(movie.get()), kSuccess);
+               {{first, 60}, {second, 60}, {good, 60}});
+    return movie;
+  };
+  const OwnedMovie undamaged = movieOf(good, good);
+  const OwnedMovie damagedOnes[] = {movieOf(damaged, damaged), movieOf(good, damaged)};
+
+  for (const Component component : AllComponents('spit'))
+    for (const Bool8 renders : {0, 1}) {
+      SCOPED_TRACE(NameOf(component));
+      ASSERT_EQ(HostComponentOpenInstanceOut(component, exporter_.Out()), kSuccess);
+      const FourCC format = SpecOf(component).subtype;
+      Bool8 valid = 0;
+      CallMovieExporterValidate(Exporter(), undamaged.get(), nullptr, &valid);
+      if (!valid || format == 'embd') continue;  // a link, and no frames
+      Set('vcom', renders);
+      if (format == 'MooV') ChooseVideo('jpeg');
+      EXPECT_EQ(Export(undamaged.get()), kSuccess);
+      for (const OwnedMovie& movie : damagedOnes) {
+        const ComponentResult result = Export(movie.get());
+        if (format != 'MooV' || renders) {
+          EXPECT_EQ(result, kDamagedData);
+          continue;
+        }
+        // A compression session draws what there is of a frame.
+        ASSERT_EQ(result, kSuccess);
+        EXPECT_EQ(file_walk::Walk(file_).tracks.at(0).samples.size(), 3u);
       }
-  }
+    }
 }
 
 }  // namespace

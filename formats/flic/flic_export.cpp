@@ -34,7 +34,7 @@ class Sampler {
     for (i64 frame = 0;; ++frame) {
       if (const Status status = reader.Fetch(TimeOf(frame)))
         return status == kEndOfData ? kSuccess : status;
-      if (const Status status = Decode(reader, picture)) return status;
+      if (const Status status = Decode(reader, picture)) return exporting::AsFailure(status);
       if (const Status status = receive(picture.Pixels(), reader.DescriptionIsNew())) return status;
       done_ = passStart + TimeOf(frame + 1);
       if (const Status status = progress_.Report(done_)) return status;
