@@ -1,3 +1,4 @@
+#include "codecs/audio/complaining_decoder_testing.h"
 #include "export/export_testing.h"
 #include "formats/flic/flic_file_testing.h"
 #include "runtime/all_components_testing.h"
@@ -65,6 +66,42 @@ TEST_F(ExportTest, NoExporterTakesADamagedFrameForTheEnd) {
         EXPECT_EQ(file_walk::Walk(file_).tracks.at(0).samples.size(), 3u);
       }
     }
+}
+
+TEST_F(ExportTest, NoExporterTakesADecodersComplaintForTheEndOfTheSound) {
+  ComplainingDecoder::Register();
+  const std::vector<u8> description =
+      TestSoundDescription(ComplainingDecoder::kFormat, 2, 16, 44100);
+  const std::vector<u8> portion(40000);
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  AddTrackOf(movie.get(), 'soun', 44100, description,
+             std::vector<TestSamples>(4, {portion, 1, 10000}));
+  ScriptedSource pictures = ScriptedSource::Pictures();
+  pictures.Compress('jpeg');
+  ScriptedSource sound{'soun', 44100, {{}, description}};
+  sound.samples.assign(4, {portion, 1, 10000, 1});
+  sound.Answer('ssct', FourCC{'twos'});
+  sound.Answer('osbd', StreamFormatRecord{44100, 'lpcm', 14, 4, 1, 4, 2, 16, 0});
+
+  constexpr FourCC kExporters[][2] = {{'spit', 'MooV'}, {'spit', 'VfW '}, {'spit', 'dvc!'},
+                                      {'spit', 'AIFF'}, {'spt1', 'MooV'}, {'spt1', 'AIFF'}};
+  for (const auto& [type, format] : kExporters)
+    for (const Bool8 otherConverter : {0, 1})
+      for (const bool ofMovie : {false, true}) {
+        SCOPED_TRACE(testing::Message() << type << format << +otherConverter << ofMovie);
+        exporter_.Reset(HostComponentOpenDefault(type, format));
+        for (const FourCC choice : {'smec', 'hrau'}) Set(choice, otherConverter);
+        if (format == 'MooV') ChooseVideo('jpeg');
+        if (format == 'MooV') ChooseSound('twos');
+        if (!ofMovie)
+          for (ScriptedSource* const source : {&pictures, &sound}) source->AddTo(Exporter());
+        const auto run = [&] { return ofMovie ? Export(movie.get()) : ExportSources(); };
+        ComplainingDecoder::requestsLeft = 0;
+        EXPECT_EQ(run(), kSuccess);
+        ComplainingDecoder::requestsLeft = 3;
+        EXPECT_EQ(run(), kDamagedData);
+      }
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "export/data_source.h"
+
 namespace formats {
 
 Status SoundConversion::Open(SoundDescHandle input, SoundBufferRecord output,
@@ -34,7 +36,7 @@ Status SoundConversion::Convert(std::span<const u8> input, std::vector<u8>& outp
     u32 frames = 0, bytes = 0;
     if (const Status status = HostSoundConversionRun(converter_.Get(), input.data(), packets,
                                                      step_.data(), &frames, &bytes))
-      return status;
+      return exporting::AsFailure(status);
     output.insert(output.end(), step_.begin(), step_.begin() + bytes);
     input = input.subspan(packets * packetBytes_);
   }
@@ -51,7 +53,7 @@ Status SoundConversion::Finish(std::vector<u8>& output) {
   const Status status = HostSoundConversionFinish(converter_.Get(), step_.data(), &frames, &bytes);
   converter_.Reset();
   if (status == kSuccess) output.insert(output.end(), step_.begin(), step_.begin() + bytes);
-  return status;
+  return exporting::AsFailure(status);
 }
 
 }  // namespace formats

@@ -69,7 +69,7 @@ std::string ReasonOf(Status status) {
     case kCodecCannotDo:
       return "there is no codec for its pictures, or none that does what is asked";
     case kDamagedData:
-      return "a picture is damaged";
+      return "its pictures or its sound are damaged";
     default:
       return "status " + std::to_string(status);
   }

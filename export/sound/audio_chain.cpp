@@ -89,7 +89,7 @@ Status AudioChain::Pull(u32 count, Packets& packets) {
           encoder_.Get(), decoder_ ? SupplyDecoded : input_, decoder_ ? this : inputRefCon_, &count,
           outputBuffers_.Prepare(output_, count * largestPacket_),
           varies ? outputPackets_.data() : nullptr))
-    return HostAudioStatusToError(status);
+    return AsFailure(HostAudioStatusToError(status));
   packets = {outputBuffers_.FirstBuffer(), count,
              std::span(outputPackets_).first(varies ? count : 0)};
   return kSuccess;

@@ -90,7 +90,7 @@ class SoundConverterWriter final : public SoundWriter {
     if (const Status status =
             HostSoundConversionPull(converter_.Get(), Fill, this, buffer_.data(),
                                     static_cast<u32>(buffer_.size()), &bytes, &packets, &flags))
-      return status;
+      return AsFailure(status);
     if (const Status status = WriteBuffer(bytes, packets)) return status;
     if (!inputEnded_) return kSuccess;
     if (!std::exchange(toldOfEnd_, true)) {
@@ -101,7 +101,7 @@ class SoundConverterWriter final : public SoundWriter {
 
     if (const Status status =
             HostSoundConversionFinish(converter_.Get(), buffer_.data(), &packets, &bytes))
-      return status;
+      return AsFailure(status);
     converter_.Reset();
     const Status status = WriteBuffer(bytes, packets);
     return status ? status : kEndOfData;

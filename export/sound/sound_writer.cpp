@@ -25,11 +25,11 @@ Status SoundWriter::AdvanceTo(i64 time) {
 Status SoundWriter::BeginRun() {
   if (const Status status = runs_.BeginRun()) return status;
   if (!track_) {
-    if (const Status status = Describe(runs_.Description(), outputRate_)) return status;
+    if (const Status status = Describe(runs_.Description(), outputRate_)) return AsFailure(status);
     if (outputRate_ <= 0) return kBadSampleDescription;
     if (const Status status = track_.Create(destination_.movie, 'soun', outputRate_)) return status;
   }
-  return OpenConversion(runs_.Description());
+  return AsFailure(OpenConversion(runs_.Description()));
 }
 
 Status SoundWriter::Write(std::span<const u8> data, std::span<SampleReference> references) {

@@ -54,7 +54,7 @@ class ExportedSoundSource final : public MovieSource {
     if (const Status status =
             CallMovieExporterToHandle(exporter_.Get(), resource_.Get(), movie_, track_,
                                       static_cast<i32>(from), static_cast<i32>(duration)))
-      return status;
+      return AsFailure(status);
     if (const Status status = ParseSoundResourceHeader(resource_.Get(), std::endian::big, sound))
       return status;
     request.descriptionSeed = sound.frames != 0 ? 1 : -1;

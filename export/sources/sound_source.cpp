@@ -51,7 +51,7 @@ class SoundSource final : public MovieSource {
     SoundBufferList* const list =
         buffer_.Prepare(format_.stream, frames * format_.stream.bytesPerFrame);
     if (const Status status = HostMovieAudioReaderRead(reader_.Get(), &frames, list, &flags))
-      return status;
+      return AsFailure(status);
     // Export records may make the sound longer than its source, as an echo does.
     if (recordsPassed_ && isFirst && reachesLastFrame_) {
       const i64 sourceEnd = end_;

@@ -119,7 +119,7 @@ Status Conversion::Convert(const ExportDataRequest& sample) {
   do {
     if (const Status status = HostSoundConversionPull(
             converter_.Get(), Supply, this, buffer_.data(), kBufferSize, &bytes, &packets, &flags))
-      return status;
+      return exporting::AsFailure(status);
     if (const Status status = WriteBuffer(bytes, packets)) return status;
   } while ((flags & kMoreSoundIsHeld) && bytes != 0);
   return kSuccess;
@@ -142,7 +142,7 @@ Status Conversion::Finish() {
   const Status status =
       HostSoundConversionFinish(converter_.Get(), buffer_.data(), &packets, &bytes);
   converter_.Reset();
-  return status ? status : WriteBuffer(bytes, packets);
+  return status ? exporting::AsFailure(status) : WriteBuffer(bytes, packets);
 }
 
 Status ConvertAll(const exporting::DataSource& source, Conversion& conversion, SourceFile& file) {

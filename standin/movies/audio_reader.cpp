@@ -79,7 +79,8 @@ Status MovieAudioReaderRecord::Read(u32& frames, SoundBufferList& data, bool& ha
   secondsRead_ += frames / listener_->rate;
   SetByteSizes(data, *format_, frames);
   hasEnded = frame_ >= end;
-  return status;
+  // Clients would take a decoder's complaint for the end of the sound.
+  return status == kEndOfData ? kDamagedData : status;
 }
 
 Status MovieAudioReaderRecord::ReadBlock(u32 frames, SoundBufferList& data, u32 firstFrame) {

@@ -1,5 +1,6 @@
 #include <numeric>
 
+#include "codecs/audio/complaining_decoder_testing.h"
 #include "codecs/audio/sounds_testing.h"
 #include "codecs/dv/libdv_testing.h"
 #include "host/handle_bytes.h"
@@ -220,6 +221,17 @@ TEST_F(AudioReader, MissingBytesAreAFailureAndNotTheEnd) {
   Open(600, 1);
   EXPECT_EQ(ReadAll(100), Samples(200, 500)) << "at the track's volume";
   EXPECT_EQ(status, kReadFailed);
+}
+
+TEST_F(AudioReader, ADecodersComplaintIsNotTheEndEither) {
+  ComplainingDecoder::Register();
+  AddTrackOf(movie.get(), 'soun', 600,
+             TestSoundDescription(ComplainingDecoder::kFormat, 2, 16, 600),
+             {{std::vector<u8>(2000), 1, 500}});
+  Open(600, 2);
+  ComplainingDecoder::requestsLeft = 1;
+  EXPECT_TRUE(ReadAll().empty());
+  EXPECT_EQ(status, kDamagedData);
 }
 
 TEST_F(AudioReader, SaysWhenNothingDecodesATrack) {

@@ -108,7 +108,7 @@ Status OutputStage::NextBuffer() {
   made_ = nullptr;
   SoundBufferRecord* made = nullptr;
   if (const Status status = Narrowed(CallSoundComponentGetSourceData(head_.Get(), &made)))
-    return status;
+    return exporting::AsFailure(status);
   const bool endWasHandedOn = !made || !made->buffer;
   if (endWasHandedOn && packets_.samplesPerPacket > 1 && !padding_) return CompleteLastPacket();
   hasEnded_ = endWasHandedOn || made->sampleCount < packets_.samplesPerPacket;
