@@ -223,6 +223,24 @@ TEST_F(AudioReader, MissingBytesAreAFailureAndNotTheEnd) {
   EXPECT_EQ(status, kReadFailed);
 }
 
+TEST_F(AudioReader, SamplesThatLastLongerThanTheirBytesAreAFailure) {
+  const std::vector<u8> description = TestSoundDescription('sowt', 2, 16, 600);
+  for (const TestSamples& samples :
+       {TestSamples{std::vector<u8>(600), 1, 600}, {std::vector<u8>(600), 600}}) {
+    movie = NewTestMovie();
+    AddTrackOf(movie.get(), 'soun', 600, description, {{std::vector<u8>(400), 1, 100}, samples});
+    Open(600, 2);
+    EXPECT_EQ(ReadAll(100), Samples(200));
+    EXPECT_EQ(status, kReadFailed);
+  }
+  // In any other scale durations are rounded.
+  movie = NewTestMovie();
+  AddTrackOf(movie.get(), 'soun', 7, description, {{std::vector<u8>(4 * 85), 1}});
+  Open(600, 2);
+  ReadAll();
+  EXPECT_EQ(status, kSuccess);
+}
+
 TEST_F(AudioReader, ADecodersComplaintIsNotTheEndEither) {
   ComplainingDecoder::Register();
   AddTrackOf(movie.get(), 'soun', 600,

@@ -20,6 +20,14 @@ f64 UnitsPerSecond(const MediaRecord& media, const StreamFormatRecord& format) {
   return std::abs(format.sampleRate - media.timeScale) < 1 ? format.sampleRate : media.timeScale;
 }
 
+// Whether uncompressed sound lasts longer than its bytes. In another scale than its rate nobody can
+// tell: durations are rounded.
+bool LacksFrames(const MediaRecord& media, const StreamFormatRecord& format, std::size_t bytes,
+                 i64 duration) {
+  return IsPcm(format) && UnitsPerSecond(media, format) == format.sampleRate &&
+         static_cast<i64>(bytes / format.bytesPerFrame) < duration;
+}
+
 f64 RateOf(const TrackEdit& edit) { return edit.rate / f64{kFixedOne}; }
 bool IsAudible(const TrackEdit& edit) { return !edit.IsGap() && edit.rate > 0; }
 
@@ -208,6 +216,8 @@ Status TrackSound::Feed(const TrackRecord& track, std::size_t missingSamples,
       std::max(std::round(units / std::max(run.duration, 1u)), std::ceil(samplesOfOneByte));
   const auto count = static_cast<i64>(std::min<f64>(wanted, run.samples));
   if (const Status status = ReadSamples(media, nextSample_, count, bytes_)) return status;
+  if (LacksFrames(media, sound_.format, bytes_.size(), count * i64{run.duration}))
+    return kReadFailed;
   nextSample_ += count;
   return chain_->Write(bytes_, sink);
 }
