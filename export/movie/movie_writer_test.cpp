@@ -174,6 +174,7 @@ TEST_F(MovieExportTest, AnImpossibleDurationCountsAsNone) {
   for (const auto& [value, scale] : {std::pair<i64, i32>(600, 0),
                                      {600, -600},
                                      {-600, 600},
+                                     {0, 600},
                                      {INT64_MAX, 600},
                                      {i64{INT32_MAX} + 1, 600}}) {
     source.Answer('dura', TimeRecord{value, scale, nullptr});

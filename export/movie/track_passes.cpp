@@ -42,7 +42,8 @@ std::optional<i64> LongestDuration(const TrackWriters& tracks, i32 timeScale) {
   i64 longest = 0;
   for (const OwnedTrackWriter& track : tracks) {
     TimeRecord duration{};
-    if (track->Source().Ask('dura', &duration) != kSuccess || !IsDuration(duration))
+    if (track->Source().Ask('dura', &duration) != kSuccess || !IsDuration(duration) ||
+        duration.value == 0)
       return std::nullopt;
     longest = std::max(longest, RescaledUp(duration.value, duration.scale, timeScale));
   }

@@ -11,7 +11,7 @@ namespace exporting {
 using TrackWriters = std::vector<OwnedTrackWriter>;
 
 // The longest duration among the sources in that scale; none when one of them does not know its
-// own.
+// own, or says 0.
 std::optional<i64> LongestDuration(const TrackWriters& tracks, i32 timeScale);
 
 // Runs passes until all tracks want the final one, and then that. Within a pass the tracks take
