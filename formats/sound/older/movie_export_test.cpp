@@ -279,6 +279,16 @@ TEST_F(OlderSoundExport, MissingSamplesFailAlsoBesideATrackThatGoesOn) {
   movie_.reset();
 }
 
+TEST_F(OlderSoundExport, SamplesThatLastLongerThanTheirBytesFail) {
+  for (const FourCC format : {'twos', 'NONE'}) {
+    movie_ = NewTestMovie();
+    AddTrackOf(TheMovie(), 'soun', 600, TestSoundDescription(format, 2, 16, 600),
+               {{std::vector<u8>(600), 1, 600}});
+    OpenOlder(kWave);
+    EXPECT_EQ(Export(TheMovie()), kReadFailed);
+  }
+}
+
 TEST_F(OlderSoundExport, TellsProgressAndCanBeStopped) {
   AddSoundTrack(TheMovie(), TestTone(30000));
   OpenOlder(kWave);

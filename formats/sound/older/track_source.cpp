@@ -56,6 +56,7 @@ Status TrackSource::Describe(const SoundFormatDesc& fields, u32 packetFrames) {
   if (packetFrames == 0 &&
       GetSoundSizes(data.format, fields.channels, fields.sampleSize, sizes) == kOutOfMemory)
     return kOutOfMemory;
+  frameBytes_ = sizes.packetFrames == 1 && scale == wholeRate ? sizes.packetBytes : 0;
   grain_ = {.packet = Saturate<i32>(MultiplyDivide(sizes.packetFrames, scale, frameScale_)),
             .wholeSamples = NeedsWholeSamples(data.format),
             .isDv = data.format == 'vdva'};
@@ -100,6 +101,7 @@ Status TrackSource::OfferSamples() {
   const std::span<u8> bytes = HandleBytes(data_.Get());
   record_.data.buffer = bytes.data();
   record_.data.sampleCount = FramesIn(duration);
+  if (frameBytes_ != 0 && bytes.size() / frameBytes_ < record_.data.sampleCount) return kReadFailed;
   record_.extendedFlags = ExtendedSoundBufferRecord::kHasBufferSize;
   record_.bufferSize = static_cast<u32>(bytes.size());
   if (packetsVary_) {

@@ -44,6 +44,7 @@ class TrackSource {
   SoundParameterRecord record_{};
   i32 descriptionIndex_ = 1;
   i32 frameScale_ = 0;  // frames in a second of media time
+  u32 frameBytes_ = 0;  // 0 unless a frame is a packet, and the media counts in frames
   bool packetsVary_ = false;
   OwnedHandle data_;
   std::vector<u32> packetSizes_;
