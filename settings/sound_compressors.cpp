@@ -7,8 +7,8 @@
 
 namespace settings {
 
-// A lack of memory must not pass for something that the compressor does not do.
-u32 FlagsOfSoundCompressor(Component codec) {
+// A lack of memory must not pass for something that the codec does not do.
+u32 FlagsOfSoundCodec(Component codec) {
   OwnedHandle published;
   if (HostComponentFetchPublicResource(codec, 'snfo', 1, published.Out()) == kOutOfMemory)
     throw std::bad_alloc();
@@ -20,7 +20,7 @@ u32 FlagsOfSoundCompressor(Component codec) {
 bool CompressorChangesRate(FourCC format) {
   const ComponentSpec search{'scom', format, 0, 0, 0};
   const Component codec = HostComponentNextMatch(0, &search);
-  return codec && (FlagsOfSoundCompressor(codec) & kChangesRate);
+  return codec && (FlagsOfSoundCodec(codec) & kChangesRate);
 }
 
 }  // namespace settings

@@ -30,7 +30,7 @@ std::vector<FourCC> ExcludedFormats(const Sound& sound) {
   using namespace settings;
   std::vector<FourCC> excluded;
   for (Component codec = 0; (codec = HostComponentNextMatch(codec, &kAllCompressors));) {
-    const u32 flags = FlagsOfSoundCompressor(codec);
+    const u32 flags = FlagsOfSoundCodec(codec);
     if ((!sound.allowVariableRate && (flags & kRateKind) == kVariableRate) ||
         (!sound.allowRateChange && (flags & kChangesRate)))
       excluded.push_back(SubtypeOf(codec));

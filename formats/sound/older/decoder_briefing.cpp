@@ -4,6 +4,7 @@
 #include "host/components.h"
 #include "host/locked_handle.h"
 #include "host/sound_component_calls.h"
+#include "settings/sound_compressors.h"
 #include "support/atoms.h"
 
 namespace soundfile::older {
@@ -12,13 +13,7 @@ bool NeedsWholeSamples(FourCC format) {
   constexpr u32 kNeedsWholeSamples = 0x20000000;
   const ComponentSpec decoders{'sdec', format, 0, 0, 0};
   const Component decoder = format != 0 ? HostComponentNextMatch(0, &decoders) : 0;
-  OwnedHandle published;
-  if (decoder != 0 &&
-      HostComponentFetchPublicResource(decoder, 'snfo', 1, published.Out()) == kOutOfMemory)
-    throw std::bad_alloc();
-  ByteReader words(HandleBytes(published.Get()));
-  words.Skip(sizeof(u32));
-  return words.Big<u32>() & kNeedsWholeSamples;
+  return decoder != 0 && (settings::FlagsOfSoundCodec(decoder) & kNeedsWholeSamples);
 }
 
 DecoderBriefing::DecoderBriefing(Handle description) {

@@ -30,7 +30,7 @@ WorkingCompressor::WorkingCompressor(Choices& choices, CodecSettings codecSettin
     : format_(choices.format), codecSettings_(std::move(codecSettings)) {
   Checked(HostComponentOpenDefaultOut('scom', format_, codec_.Out()));
   if (allowVariableRate) Set('cvbr', reinterpret_cast<const void*>(1));
-  if (codec_) flags_ = settings::FlagsOfSoundCompressor(codec_.Get());
+  if (codec_) flags_ = settings::FlagsOfSoundCodec(codec_.Get());
   GiveSettings();
   choices.FitTo(AskAbilities());
   GiveInput(choices);
