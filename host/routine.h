@@ -11,8 +11,8 @@
 //   HOST_ROUTINE(0x1E0008, HostBlockNew, void*(u32 size));
 //
 // The library calls it as a function. The stand-in host serves it through the same declaration
-// (standin/routine_table.h), so that a wrong parameter compiles on neither side. The number is the
-// host's: table << 16 | routine.
+// (standin/routine_table.h), so that a wrong parameter compiles on neither side. The numbers,
+// table << 16 | routine, are this project's own: with another host they become that host's.
 
 using HostRoutineAddress = void (*)();
 
