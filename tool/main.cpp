@@ -1,10 +1,12 @@
 #include <algorithm>
 #include <cstdio>
+#include <exception>
 #include <span>
 
 #include "host/memory.h"
 #include "tool/commands.h"
 #include "tool/files.h"
+#include "tool/movie_files.h"
 
 namespace {
 
@@ -44,6 +46,15 @@ void PrintUsage(std::FILE* to, std::span<const Command> commands = kCommands) {
   for (const Command& command : commands) std::fprintf(to, "  %s\n", command.usage.c_str());
 }
 
+// What a command has begun is removed on the way here.
+int Run(const Command& command, int count, char** arguments) {
+  try {
+    return command.run(count, arguments);
+  } catch (const std::exception&) {  // for want of memory, or a length that nothing can have
+    return Fail(command.name, ReasonOf(kOutOfMemory));
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -66,7 +77,7 @@ int main(int count, char** arguments) {
   if (HostMemoryErrorA() == kHostNotBound)
     return Fail("the host, Lumetra.lms, cannot be found or loaded",
                 "on Windows the registry value LMSysDir names its folder");
-  const int code = command->run(count - 2, arguments + 2);
+  const int code = Run(*command, count - 2, arguments + 2);
   if (code == 2) PrintUsage(stderr, {&*command, 1});
   return code;
 }

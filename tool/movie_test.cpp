@@ -144,6 +144,9 @@ TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
   std::filesystem::create_symlink("old", folder_ / "link");
   EXPECT_EQ(Run("frame a.mov 0 link").code, 0);
   EXPECT_EQ(Read("old").size(), 11 + 3u * 5 * 3);
+  std::filesystem::create_symlink("new", folder_ / "link-to-new");
+  EXPECT_EQ(Run("frame a.mov 0 link-to-new").code, 0);
+  EXPECT_TRUE(is_regular_file(symlink_status(folder_ / "new")));
   std::filesystem::create_symlink("a.mov", folder_ / "link.mov");
   EXPECT_EQ(Run("movie link.mov 0.ppm 1.ppm").code, 0);
   EXPECT_NE(Run("info a.mov").output.find("2 samples"), std::string::npos);

@@ -12,11 +12,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A link stays, and the file that it leads to is replaced.
-fs::path WithoutLink(const fs::path& file) {
+// A link stays, and the file that it leads to is replaced, or made.
+fs::path WithoutLink(fs::path file) {
+  constexpr int kMostLinks = 40;  // more lead in a circle
   std::error_code error;
-  const fs::path target = is_symlink(file, error) ? canonical(file, error) : file;
-  return error ? file : target;
+  for (int links = 0; links < kMostLinks && is_symlink(file, error); ++links)
+    file = file.parent_path() / read_symlink(file, error);
+  return file;
 }
 
 // Moving a file over one that must not be written would succeed. To open that tells, and leaves it
