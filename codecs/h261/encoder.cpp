@@ -66,7 +66,8 @@ class Encoder::FrameCoder {
 
   // A data rate may put a key frame off, but not for good.
   bool KeyFrameIsOverdue() const {
-    return request_.keyFrameRate > 0 && FramesSinceKeyFrame() >= 2 * i64{request_.keyFrameRate};
+    return request_.keyFrameRate > 0 &&
+           FramesSinceKeyFrame() >= macroblocks::OverdueAfter(request_.keyFrameRate);
   }
 
   // Then no empty picture takes its place, whatever it costs.

@@ -343,13 +343,13 @@ TEST(H261Encoder, OverTheRateOnlyFirstForcedAndOverdueKeyFramesAreSent) {
   // Below what even empty pictures take, and down to less than a bit a frame.
   for (const DataRate rate : {BytesPerFrame(10), {8, 0.001}}) {
     Sequence sequence(kQcif, {.number = 100, .dataRate = rate, .keyFrameRate = 2});
-    for (int n = 0; n < 9; ++n) {
+    for (int n = 0; n < 29; ++n) {
       sequence.next.forcesKeyFrame = n == 3;
       if (sequence.Put(Film(kWidth, kHeight, n)) == 'E') {
         EXPECT_LE(sequence.bytes.size(), 24u);
       }
     }
-    EXPECT_EQ(sequence.kinds, "KEEKEEEKE");
+    EXPECT_EQ(sequence.kinds, "KEEK" + std::string(23, 'E') + "KE");
   }
 }
 

@@ -59,7 +59,7 @@ class Encoder::FrameCoder {
   // A data rate may put a key frame off, but not for good.
   bool KeyFrameIsOverdue() const {
     return request_.dataRate && !gradual_ && request_.keyFrameRate > 0 &&
-           FramesSinceKeyFrame() >= 2 * u64{request_.keyFrameRate};
+           FramesSinceKeyFrame() >= macroblocks::OverdueAfter(request_.keyFrameRate);
   }
 
   // Then no empty picture takes its place, whatever it costs.

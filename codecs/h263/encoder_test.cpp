@@ -157,8 +157,8 @@ TEST(H263Encoder, ChoosesKeyFrames) {
       {{.dataRate = ample, .wantsKeyFrame = true, .fast = true}, kByKeyFrames, "KEKEK"},
       {{.dataRate = BytesPerFrame(1)}, kByKeyFrames, "KEEEE"},
       {{.dataRate = BytesPerFrame(1), .fast = true}, kByKeyFrames, "KEEEE"},
-      {{.dataRate = BytesPerFrame(1), .keyFrameRate = 2}, kByKeyFrames, "KEEEK"},
-      {{.dataRate = BytesPerFrame(1), .keyFrameRate = 2, .fast = true}, kByKeyFrames, "KEEEK"},
+      {{.dataRate = BytesPerFrame(1), .keyFrameRate = 2}, kByKeyFrames, "KEEEE"},
+      {{.dataRate = BytesPerFrame(1), .keyFrameRate = 2, .fast = true}, kByKeyFrames, "KEEEE"},
       {{.dataRate = BytesPerFrame(1), .keyFrameRate = 2, .fast = true}, kGradual, "KEEEE"},
       {{.dataRate = BytesPerFrame(1), .forcesKeyFrame = true}, kByKeyFrames, "KKKKK"},
       {{.dataRate = BytesPerFrame(1), .keyFrameRate = 9, .forcesKeyFrame = true, .fast = true},
@@ -174,6 +174,14 @@ TEST(H263Encoder, ChoosesKeyFrames) {
       EXPECT_EQ(sequence.picture.predicted, n > 0);
     }
     EXPECT_EQ(sequence.kinds, kinds) << &request - &cases[0].request;
+  }
+}
+
+TEST(H263Encoder, ADataRatePutsAKeyFrameOffButNotForGood) {
+  for (const bool fast : {false, true}) {
+    Sequence sequence(kSubQcif, {.dataRate = BytesPerFrame(1), .keyFrameRate = 2, .fast = fast});
+    for (int n = 0; n < 26; ++n) sequence.Put(Film(64, 48, n));
+    EXPECT_EQ(sequence.kinds, "K" + std::string(23, 'E') + "KE");
   }
 }
 

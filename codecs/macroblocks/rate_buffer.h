@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "support/types.h"
 
 namespace macroblocks {
@@ -10,6 +12,10 @@ struct DataRate {
   // Whole bits, at least 1. Counts of bits are doubles here, which no data rate overflows.
   f64 BitsPerFrame() const;
 };
+
+// After how many frames a key frame is sent that the data rate has put off. Sooner, even the
+// coarsest would take a multiple of a low rate.
+constexpr i64 OverdueAfter(u32 keyFrameRate) { return std::max(2 * i64{keyFrameRate}, i64{24}); }
 
 // Holds a data rate from picture to picture. A sequence starts up on a credit of three seconds'
 // bits. The frames that this lasted for give the size of a buffer, which each picture then fills
