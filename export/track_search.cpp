@@ -25,6 +25,8 @@ FourCC MediaTypeOf(Track track) {
   return type;
 }
 
+bool HasSamples(Track track) { return HostMediaGetSampleCount(HostTrackMedia(track)) > 0; }
+
 bool HasCharacteristic(Track track, FourCC characteristic) {
   Bool8 has = 0;
   CallMediaHandlerHasCharacteristic(HostMediaGetHandler(HostTrackMedia(track)), characteristic,

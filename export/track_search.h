@@ -10,6 +10,7 @@ namespace exporting {
 using Tracks = std::vector<Track>;
 
 FourCC MediaTypeOf(Track track);  // 0 without media
+bool HasSamples(Track track);     // a track of gaps alone may lack a description too
 
 // A characteristic is what a media handler says of itself: 'eyes', 'ears', 'earx', 'noti'.
 bool HasCharacteristic(Track track, FourCC characteristic);

@@ -28,7 +28,9 @@ TEST_F(ForeignExport, ATrackIsWrittenAsAMovieOfNothingElse) {
                                               {'FLI ', pictures, silent.get()}}) {
     SCOPED_TRACE(CodeText(subtype));
     Open(subtype);
-    EXPECT_TRUE(Written(both.get(), track) == Written(alone));
+    const std::vector<u8> expected = Written(alone);
+    EXPECT_TRUE(Written(both.get(), track) == expected);
+    EXPECT_TRUE(Written(nullptr, track) == expected);  // whose movie is known
   }
 }
 

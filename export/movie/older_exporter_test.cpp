@@ -80,6 +80,8 @@ TEST_F(OlderExporterTest, CopiesOnlyAnUntouchedSingleTrack) {
 TEST_F(OlderExporterTest, WritesTheSamplesThatTheOtherWrites) {
   AddPictureTrack(movie_.get());
   HostMediaQuery87(AddSoundTrack(movie_.get(), TestTone(44100)), 300, 450);
+  HostTrackCreateMedia(HostMovieAddTrack(movie_.get(), 0, 0, kFullVolume), 'soun', 44100, nullptr,
+                       0);  // and one that holds nothing
   const auto samples = [&] {
     EXPECT_EQ(Export(movie_.get()), kSuccess);
     const file_walk::File file = file_walk::Walk(file_);

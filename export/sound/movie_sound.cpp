@@ -100,6 +100,7 @@ u32 PreferredSampleRate(Movie movie) {
 Status GetLargestPacketFrames(Movie movie, u32& frames) {
   frames = 1;
   for (const Track track : EnabledTracksOfType(movie, 'soun')) {
+    if (!HasSamples(track)) continue;
     SoundFormatDesc1 description;
     if (const Status status = GetFirstDescription(HostTrackMedia(track), description))
       return status;

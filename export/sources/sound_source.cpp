@@ -4,7 +4,6 @@
 
 #include "export/sound/buffer_list.h"
 #include "export/times.h"
-#include "host/media.h"
 #include "runtime/property_table.h"
 
 namespace exporting {
@@ -138,8 +137,7 @@ Status CheckForSound(Movie movie, Track track) {
 
   // Sound that nobody can read is not the same as none.
   const bool hasSound = std::ranges::any_of(EnabledTracksOfType(movie, 'soun'), [&](Track heard) {
-    return (!track || heard == track) && HostTrackGetDuration(heard) > 0 &&
-           HostMediaGetSampleCount(HostTrackMedia(heard)) > 0;
+    return (!track || heard == track) && HostTrackGetDuration(heard) > 0 && HasSamples(heard);
   });
   if (!hasSound) return kNoTrack;
   return status == kSuccess || status == kNoTrack ? kBadSampleDescription : status;

@@ -2,6 +2,7 @@
 #include "formats/avi/avi_export.h"
 #include "formats/exporter_properties.h"
 #include "formats/movie_sources.h"
+#include "host/tracks.h"
 #include "runtime/dispatch.h"
 #include "support/exported.h"
 #include "support/numbers.h"
@@ -30,6 +31,7 @@ Fixed FrameRateOf(Movie movie) {
 
 ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                             Track track, i32 start, i32 duration) {
+  if (!movie && track) movie = HostTrackGetMovie(track);
   MovieSources sources(*exporter, movie, track, start, duration);
   if (exporter->settings.exportsSound)
     if (const Status status = sources.AddIfPresent('soun')) return status;

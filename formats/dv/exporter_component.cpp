@@ -24,6 +24,7 @@ ComponentResult Open(void*, Instance self) {
 
 ComponentResult ExportMovie(StreamExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                             Track track, i32 start, i32 duration) {
+  if (!movie && track) movie = HostTrackGetMovie(track);
   MovieSources sources(*exporter, movie, track, start, duration);
   // The older movie exporter, which may be the child, refuses this: it has one form of sound only.
   const Bool8 shortStereo = 1;

@@ -66,7 +66,7 @@ Status MovieExport::Run::WritePiece(const MovieRange& range, exporting::Progress
   const u32 packetsAtOnce =
       format.bytesPerPacket ? std::max(kBytesAtOnce / format.bytesPerPacket, 1u) : 1;
   // Movie time is too coarse for the end of the sound, which only the stream knows.
-  if (isLast && packetsLeft > 0) packetsLeft = INT64_MAX;
+  if (isLast && (packetsLeft > 0 || range.start < source.soundEnd)) packetsLeft = INT64_MAX;
   i64 written = 0;
   while (packetsLeft > 0) {
     exporting::AudioChain::Packets packets;

@@ -101,6 +101,16 @@ TEST_F(SoundOfMovie, EndsWithItsLastSample) {
       std::ranges::copy(ExportPiece(movie.get(), start, end / 2), std::back_inserter(joined));
     EXPECT_TRUE(joined == LittleEndianBytes(sound));
   }
+
+  // Its last piece is shorter than a frame.
+  const OwnedMovie fine = NewTestMovie(44100);
+  const std::vector<i16> slow = TestTone(16007, 1, 8000);
+  AddSoundTrack(fine.get(), slow, 1, 8000);
+  Open('snd ');
+  std::vector<u8> joined;
+  for (i32 start = 0; start < HostMovieGetDuration(fine.get()); start += 12605)
+    std::ranges::copy(ExportPiece(fine.get(), start, 12605), std::back_inserter(joined));
+  EXPECT_TRUE(joined == LittleEndianBytes(slow));
 }
 
 TEST_F(SoundOfMovie, OneChannelThatIsPannedBecomesTwo) {

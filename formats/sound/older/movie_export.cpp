@@ -52,6 +52,7 @@ Status FindTracks(Movie movie, Track track, exporting::Tracks& tracks) {
   if (track && exporting::MediaTypeOf(track) != 'soun') return kSuccess;
   exporting::Tracks found =
       track ? exporting::Tracks{track} : exporting::EnabledTracksOfType(movie, 'soun');
+  std::erase_if(found, [](Track each) { return !exporting::HasSamples(each); });
   for (const Track each : found) {
     OwnedHandle description;
     if (const Status status = ReadDescription(each, 1, description)) return status;

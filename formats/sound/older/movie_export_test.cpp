@@ -93,6 +93,7 @@ TEST_F(OlderSoundExport, AgreesWithTheNewerOnGapsRatesAndVolumes) {
 
 TEST_F(OlderSoundExport, KeepsEverySampleOfATrackAndCutsRanges) {
   const Samples sound = Ramp(20011);  // no whole number of units
+  HostTrackCreateMedia(HostMovieAddTrack(TheMovie(), 0, 0, kFullVolume), 'soun', 6000, nullptr, 0);
   AddSoundTrack(TheMovie(), sound, 1, 6000);
   EXPECT_EQ(ExportPiece(TheMovie()), LittleEndianBytes(sound));
   EXPECT_EQ(ExportPiece(TheMovie(), 3, 2), LittleEndianBytes(Ramp(20, 30)));
