@@ -1,5 +1,6 @@
 #include "tool/movie_files.h"
 
+#include "host/audio_converters.h"
 #include "host/files.h"
 #include "tool/files.h"
 #include "tool/importers.h"
@@ -64,6 +65,8 @@ std::string ReasonOf(Status status) {
       return "a component that this needs is missing";
     case kBadSoundFormat:
       return "there is no decoder for its sound";
+    case kCannotConvertAudio:
+      return "its sound cannot be converted like this";
     case kDepthUnsupported:
       return "the codec takes no pictures of this size or depth";
     case kCodecCannotDo:
