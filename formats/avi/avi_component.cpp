@@ -19,10 +19,17 @@ Fixed FrameRateOf(Movie movie) {
   constexpr FourCC kFrameSteps = 'step';
   constexpr i64 kMostPictures = 10;
   i64 pictures = 0, sum = 0;
-  for (i32 time = 0, duration = 0; pictures < kMostPictures; ++pictures, sum += duration) {
+  i32 time = 0, duration = 0, last = 0;
+  const auto findNext = [&] {
     HostMovieFindNextTime(movie, kNextPicture, 1, &kFrameSteps, time, kNormalRate, &time,
                           &duration);
-    if (time < 0) break;
+    return time >= 0;
+  };
+  for (; findNext() && pictures < kMostPictures; ++pictures) sum += last = duration;
+  // The movie's last picture stays until its sound has ended, which says nothing of the rate.
+  if (time < 0 && pictures > 1) {
+    sum -= last;
+    --pictures;
   }
   const i64 scale = HostTimeScale(movie), average = pictures > 0 ? sum / pictures : 0;
   if (average == 0 || average < scale / 100 || average > scale * 10) return 0;

@@ -83,6 +83,13 @@ TEST_F(AviExport, AMovieKeepsItsRateAndGetsTheDefaultCodecs) {
   }
 }
 
+TEST_F(AviExport, SoundThatGoesOnAfterTheLastPictureLeavesTheRate) {
+  const OwnedMovie movie = MovieWithSound(10);
+  AddSoundTrack(movie.get(), TestTone(3 * 22050, 1, 22050), 1, 22050);
+  const Avi avi = Written(movie.get());
+  EXPECT_EQ(std::tuple(avi.frameMicroseconds, avi.totalFrames), std::tuple(40000, 10));
+}
+
 TEST_F(AviExport, TheDefaultDataRateIsKeptAtAnyFrameRate) {
   constexpr int kSeconds = 4;
   for (const i32 rate : {10, 25, 30}) {
