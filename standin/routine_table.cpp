@@ -31,13 +31,14 @@ void RoutineTable::Enter(u32 number, const char* name, HostRoutineAddress addres
 }
 
 const RoutineTable& HostRoutines() {
-  static const RoutineTable* const table = [] {
-    auto* routines = new RoutineTable;
-    ServeAreas(*routines);
+  // Most of its pages stay empty, and as a static object's they are never touched.
+  static constinit RoutineTable table;
+  [[maybe_unused]] static const bool isFilled = [] {
+    ServeAreas(table);
     RegisterOwnComponents();
-    return routines;
+    return true;
   }();
-  return *table;
+  return table;
 }
 
 HostRoutineAddress FindHostRoutine(u32 number, const char* name) {
