@@ -13,6 +13,8 @@ struct BlockLayout {
   u32 channels;
   u32 bytes;   // of one block
   u32 frames;  // that one block decodes to
+
+  bool operator==(const BlockLayout&) const = default;
 };
 
 // Decoders write unsigned 8-bit samples (u8) or signed 16-bit ones in native order (i16).

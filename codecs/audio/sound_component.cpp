@@ -40,6 +40,9 @@ FourCC OwnName(const SoundComponent& component, FourCC type) {
   return type == 'evaw' && component.IsEncoder() ? 'wave' : type;
 }
 
+// Information that is nothing without a place for it.
+bool IsRecord(FourCC type) { return type == 'wave' || type == 'cmfa' || type == 'flap'; }
+
 }  // namespace
 
 Status NewConverterStorage(u32 size, Handle* storage) {
@@ -59,7 +62,7 @@ Status NewConverterStorage(u32 size, Handle* storage) {
 
 ComponentResult SoundComponent::SetSource(Instance newSource) {
   source = newSource;
-  held = nullptr;
+  DropHeld();
   return 0;
 }
 
@@ -81,11 +84,10 @@ void SoundComponent::LimitHeldFrames(u32 packetFrames, u32 packetBytes) {
   held->sampleCount = FramesIn(*held, packetFrames, packetBytes);
 }
 
-std::span<const u8> SoundComponent::TakeHeldFrames(u32 frames, u32 frameBytes) {
-  const std::span<const u8> taken(held->buffer, frames * frameBytes);
-  held->buffer += taken.size();
+std::span<const u8> SoundComponent::TakeHeldFrames(u32 frames, u32 bytes) {
   held->sampleCount -= frames;
-  return taken;
+  if (u32* const left = BytesLeftIn(*held)) *left -= bytes;
+  return {std::exchange(held->buffer, held->buffer + bytes), bytes};
 }
 
 ComponentResult SoundComponent::PassOn(SoundBufferRecord** record) {
@@ -157,14 +159,18 @@ ComponentResult ConverterSetOutput(SoundComponent* component, const SoundBufferR
 
 ComponentResult ConverterGetInfo(SoundComponent* component, u32 sourceId, FourCC type,
                                  void* value) {
-  const ComponentResult result = component->GetInfo(OwnName(*component, type), value);
+  const FourCC name = OwnName(*component, type);
+  if (!value && IsRecord(name)) return kBadParameter;
+  const ComponentResult result = component->GetInfo(name, value);
   if (result != kSoundInfoUnknown || component->source == 0) return result;
   return CallSoundComponentGetInfo(component->source, sourceId, type, value);
 }
 
 ComponentResult ConverterForwardSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
                                         const void* value) {
-  const ComponentResult result = component->SetInfo(OwnName(*component, type), value);
+  const FourCC name = OwnName(*component, type);
+  if (!value && IsRecord(name)) return kBadParameter;
+  const ComponentResult result = component->SetInfo(name, value);
   if (result != kSoundInfoUnknown || component->source == 0) return result;
   return CallSoundComponentSetInfo(component->source, sourceId, type, value);
 }
@@ -179,14 +185,14 @@ ComponentResult SourceSetInfo(SoundComponent* component, u32 sourceId, FourCC ty
 }
 
 ComponentResult SourceStopForward(SoundComponent* component, i16 value, u32 value2) {
-  component->held = nullptr;
+  component->DropHeld();
   component->Reset();
   return CallSoundComponentStopSource(component->source, value, value2);
 }
 
 ComponentResult ForwardSourceSelector264(SoundComponent* component, u32 sourceId,
                                          SoundParameterRecord* parameters, u32 flags) {
-  component->held = nullptr;
+  component->DropHeld();
   component->output.sampleCount = 0;
   return CallSoundComponentStartSource(component->source, sourceId, parameters, flags);
 }

@@ -41,6 +41,8 @@ class SoundComponent {
 
   // The source was stopped: what comes next has nothing to do with the sound before.
   virtual void Reset() {}
+  // Forgets all that came from the source and was not used up.
+  virtual void DropHeld() { held = nullptr; }
 
   Instance self = 0;
   Instance source = 0;
@@ -55,8 +57,8 @@ class SoundComponent {
   ComponentResult PullSource();
   // Lowers the held record's count to what its buffer holds.
   void LimitHeldFrames(u32 packetFrames, u32 packetBytes);
-  // The bytes of the held record's next frames, which it then no longer has.
-  std::span<const u8> TakeHeldFrames(u32 frames, u32 frameBytes);
+  // The held record's next frames, which take up so many bytes. It then no longer has them.
+  std::span<const u8> TakeHeldFrames(u32 frames, u32 bytes);
   // Hands out the held record itself: a sound that needs no conversion, or its end.
   ComponentResult PassOn(SoundBufferRecord** record);
   ComponentResult HandOut(u8* buffer, u32 frames, SoundBufferRecord** record);

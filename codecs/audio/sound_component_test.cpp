@@ -1,6 +1,7 @@
 #include <string>
 
 #include "codecs/audio/sound_chain_testing.h"
+#include "support/code_text.h"
 
 namespace audio {
 namespace {
@@ -78,6 +79,21 @@ TEST_F(SoundComponent, ForwardsWhatItDoesNotKnow) {
     component = HostComponentOpenDefault(type, subtype);
     EXPECT_EQ(CallSoundComponentGetInfo(component, 0, 'xxxx', &value), -231);
     EXPECT_EQ(CallSoundComponentSetInfo(component, 0, 'xxxx', &value), -231);
+  }
+}
+
+TEST_F(SoundComponent, RefusesRecordsThatAreNotThere) {
+  std::vector<std::array<FourCC, 2>> components{{'scom', 'QDM2'}, {'sdec', 'dvca'}};
+  for (const FourCC format : kBlockDecoders) components.push_back({'sdec', format});
+  for (const auto& [type, subtype] : kConverters) components.push_back({type, subtype});
+  for (const auto& [type, subtype] : components) {
+    SCOPED_TRACE(CodeText(subtype));
+    Reopen(type, subtype);
+    for (const FourCC record : {'wave', 'evaw', 'cmfa', 'flap'}) {
+      if (record == 'evaw' && type == 'sdec') continue;  // its source's
+      EXPECT_EQ(CallSoundComponentSetInfo(component, 0, record, nullptr), kBadParameter);
+      EXPECT_EQ(CallSoundComponentGetInfo(component, 0, record, nullptr), kBadParameter);
+    }
   }
 }
 

@@ -26,15 +26,15 @@ ComponentResult SoundDecoder::GetSourceData(SoundBufferRecord** record) {
   const u32 bytes = packets * packet_.bytesPerFrame;
 
   // A source that plays backwards wants the last frames first; the rest stays where it is.
-  const u8* from = held->buffer;
-  if (held->flags & SoundBufferRecord::kBackwards)
-    from += (heldPackets - packets) * packet_.bytesPerFrame;
-  else
-    held->buffer += bytes;
-  held->sampleCount -= frames;
+  u8* const rest = held->buffer;
+  std::span<const u8> taken = TakeHeldFrames(frames, bytes);
+  if (held->flags & SoundBufferRecord::kBackwards) {
+    taken = {rest + (heldPackets - packets) * packet_.bytesPerFrame, bytes};
+    held->buffer = rest;
+  }
 
   DescribeOutput();
-  Decode({from, bytes}, pcm_);
+  Decode(taken, pcm_);
   return HandOut(pcm_.data(), frames, record);
 }
 

@@ -243,6 +243,32 @@ TEST_F(SoundDecoder, TakesNoMoreThanTheSourcesBufferHolds) {
   }
 }
 
+// What is left of a buffer was counted in the blocks before.
+TEST_F(SoundDecoder, NewBlockSizesBeginWithTheNextBuffer) {
+  for (const FourCC code : {kIma, kMsAdpcm}) {
+    HostComponentCloseInstance(component);
+    OpenChain('sdec', code);
+    RequestOutput('sowt', 16);
+    constexpr u16 kBlockBytes = 32;
+    const u16 blockFrames = code == kIma ? 57 : 52;
+    PacketFormatInfo former{};
+    CallSoundComponentGetInfo(component, 0, 'cmfa', &former);
+    source.Add(code, 1, 16, 8u * former.samplesPerPacket, Bytes(8 * former.bytesPerFrame), 0x4000);
+    const u32 given = Pull().sampleCount;
+    EXPECT_EQ(*BytesLeftIn(source.Given()),
+              (8 - given / former.samplesPerPacket) * former.bytesPerFrame);
+
+    Bytes record(22);
+    StoreLittle(&record[2], u16{1});
+    StoreLittle(&record[12], kBlockBytes);
+    StoreLittle(&record[14], u16{4});
+    StoreLittle(&record[18], blockFrames);
+    EXPECT_EQ(SetWaveFormat(code, record), 0);
+    source.Add(code, 1, 16, blockFrames, Bytes(kBlockBytes), 0x4000);
+    EXPECT_EQ(PullAll().size(), 2u * blockFrames);
+  }
+}
+
 // Damaged chains and blocks of every kind end in an error or in some sound.
 TEST_F(SoundDecoder, SurvivesDamagedFiles) {
   std::mt19937 random(3);

@@ -85,7 +85,7 @@ ComponentResult SoundEncoder::SetUp() {
 }
 
 std::span<const u8> SoundEncoder::TakeFrames(u32 frames) {
-  return InNativeForm(TakeHeldFrames(frames, frameBytes_));
+  return InNativeForm(TakeHeldFrames(frames, frames * frameBytes_));
 }
 
 // 'twos' is big-endian. Both it and 'sowt' are signed in 8 bits, where 'raw ' is not.

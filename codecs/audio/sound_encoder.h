@@ -16,8 +16,9 @@ class SoundEncoder : public SoundComponent {
                             SoundBufferRecord** actual) override;
   ComponentResult GetInfo(FourCC type, void* value) override;
   bool IsEncoder() const override { return true; }
-  void Reset() override {
-    partialFrames_ = 0;
+  void Reset() override { partialFrames_ = 0; }
+  void DropHeld() override {
+    SoundComponent::DropHeld();
     sourceError_ = 0;
   }
 

@@ -264,6 +264,23 @@ TEST_F(SoundEncoder, HandsOutWhatItMadeBeforeTheSourcesError) {
   EXPECT_EQ(result, kSuccess);
 }
 
+TEST_F(SoundEncoder, ForgetsTheErrorOfSoundThatItLeaves) {
+  for (const bool takesNewSource : {false, true}) {
+    HostComponentCloseInstance(component);
+    OpenChain('scom', 'ima4');
+    AddInPieces(Bytes(128), 1, 16, {10});
+    source.resultAtEnd = kReadFailed;
+    EXPECT_EQ(Pull().sampleCount, 64u);
+    source.resultAtEnd = 0;
+    if (takesNewSource)
+      CallSoundComponentSetSource(component, 0, source.Open());
+    else
+      CallSoundComponentStartSource(component, 0, nullptr, 0);
+    Pull();
+    EXPECT_EQ(result, kSuccess);
+  }
+}
+
 TEST_F(SoundEncoder, KnowsItsSettingsByBothNames) {
   OpenChain('scom', 'in24');
   const Bytes little = audio::PcmWaveChain('in24', std::endian::little);

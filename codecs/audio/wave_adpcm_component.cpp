@@ -33,6 +33,8 @@ class BlockDecoder : public SoundDecoder {
     Format format;
     if (const Status status = readFormat(record, format)) return status;
     if (format.frames * format.channels > mostSamplesPerBlock) return kBadSoundFormat;
+    // What is left of a buffer was counted in the former blocks.
+    if (const BlockLayout& layout = format; layout != format_) DropHeld();
     Use(format);
     return kSuccess;
   }

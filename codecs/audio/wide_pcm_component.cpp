@@ -26,7 +26,7 @@ class WideEncoder final : public SoundEncoder {
       case 'wave':
         return NewWaveSettings(PcmWaveChain(format, order_), value);
       case 'optd':
-        *static_cast<u16*>(value) = 1;  // there is an options dialog
+        if (value) *static_cast<u16*>(value) = 1;  // there is an options dialog
         return 0;
       default:
         return SoundEncoder::GetInfo(type, value);

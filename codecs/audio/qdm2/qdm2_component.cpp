@@ -67,9 +67,9 @@ class Compressor final : public SoundComponent {
   ComponentResult GetInfo(FourCC type, void* value) override {
     switch (type) {
       case 'cmfa':
-        return value ? DescribePackets(*static_cast<PacketFormatInfo*>(value)) : kBadParameter;
+        return DescribePackets(*static_cast<PacketFormatInfo*>(value));
       case 'wave':
-        return value ? NewWaveSettings(WaveChain(InForce()), value) : kBadParameter;
+        return NewWaveSettings(WaveChain(InForce()), value);
       case 'optd':
         if (value) *static_cast<u16*>(value) = 1;  // there is an options dialog
         return 0;
@@ -89,12 +89,11 @@ class Compressor final : public SoundComponent {
         if (value) chosen_.channels = *static_cast<const u16*>(value);
         return value ? Check(chosen_) : 0;
       case 'wave':
-        if (!value) return kBadParameter;
         if (const Status status = ReadSettings(WaveChainBytes(value), chosen_)) return status;
         return Check(chosen_);
       case 'cmfa':
-        if (value) description_ = *static_cast<const PacketFormatInfo*>(value);
-        return value ? 0 : kBadParameter;
+        description_ = *static_cast<const PacketFormatInfo*>(value);
+        return 0;
       case 'optd':
         AskForBitRate(self, chosen_.bitRate);
         return 0;
@@ -117,7 +116,7 @@ class Compressor final : public SoundComponent {
     const u32 frameBytes = held->channels * sizeof(i16);
     LimitHeldFrames(1, frameBytes);
     const u32 frames = std::min<u32>(held->sampleCount, run_->Wanted());
-    run_->Take(TakeHeldFrames(frames, frameBytes),
+    run_->Take(TakeHeldFrames(frames, frames * frameBytes),
                held->format == 'twos' ? std::endian::big : std::endian::little);
     return kSuccess;
   }
