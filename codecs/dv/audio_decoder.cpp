@@ -11,6 +11,7 @@ namespace dv {
 namespace {
 
 constexpr u8 kSourcePack = 0x50;
+constexpr int kBlockSampleBytes = 72;
 
 // The source pack stands first in some of the audio blocks. One that names the other system is
 // damaged; the next serves as well.
@@ -39,14 +40,15 @@ struct Linear16 {
   }
 };
 
-// Each half holds a stereo pair; both are mixed.
+// Each half may hold a stereo pair; both are mixed.
 struct Nonlinear12 {
   static constexpr int kBytes = 3;
 
+  int pairs = 2;
   int last[2][2] = {};
 
   void Unpack(const u8* const (&halves)[2], i16* stereo) {
-    for (int half = 0; half < 2; ++half) {
+    for (int half = 0; half < pairs; ++half) {
       const u8* const bytes = halves[half];
       const int codes[2] = {bytes[0] << 4 | bytes[2] >> 4, bytes[1] << 4 | (bytes[2] & 15)};
       for (int channel = 0; channel < 2; ++channel)
@@ -58,14 +60,22 @@ struct Nonlinear12 {
   }
 };
 
+// Recorders that store one pair leave the bytes of the other set. As codes they would add -1 to
+// every sample, which another recording rounds down to the next step.
+bool HasSecondPair(std::span<const u8> frame, System system) {
+  return std::ranges::any_of(AudioPlaces(system), [&](std::size_t place) {
+    const auto samples = frame.subspan(place + frame.size() / 2, kBlockSampleBytes);
+    return std::ranges::any_of(samples, [](u8 byte) { return byte != 0xFF; });
+  });
+}
+
 // Answers how many of the samples there is room for in the audio blocks.
 template <class Coding>
-int Unpack(std::span<const u8> frame, System system, int samples, i16* stereo) {
-  constexpr int perBlock = 72 / Coding::kBytes;
+int Unpack(std::span<const u8> frame, System system, int samples, i16* stereo, Coding coding = {}) {
+  constexpr int perBlock = kBlockSampleBytes / Coding::kBytes;
   const std::span<const u32> places = AudioPlaces(system);
   const int blocks = static_cast<int>(places.size());
   samples = std::min(samples, perBlock * blocks);
-  Coding coding;
   for (int t = 0; t < samples; ++t) {
     const u8* const left = &frame[places[t % blocks] + Coding::kBytes * (t / blocks)];
     coding.Unpack({left, left + FrameBytes(system) / 2}, stereo + 2 * t);
@@ -112,7 +122,8 @@ std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
   if (quantisation == 0 || quantisation == 2)
     samples = Unpack<Linear16>(frame, system, samples, stereo.data());
   else if (quantisation == 1)
-    samples = Unpack<Nonlinear12>(frame, system, samples, stereo.data());
+    samples = Unpack(frame, system, samples, stereo.data(),
+                     Nonlinear12{.pairs = HasSecondPair(frame, system) ? 2 : 1});
   return DecodedAudio{samples, perFrame.nominal, bytes};
 }
 

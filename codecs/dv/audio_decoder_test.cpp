@@ -70,6 +70,24 @@ TEST(DvAudioDecoder, MixesTheTwoPairsOf12BitSound) {
       ASSERT_EQ(stereo[2 * i + side], Saturate<i16>(channels[side][i] + channels[side + 2][i]));
 }
 
+// Where only one pair was recorded, the bytes of the other are all set.
+TEST(DvAudioDecoder, ASecondPairThatWasNotRecordedAddsNothing) {
+  for (const System system : {System::k525x60, System::k625x50}) {
+    std::vector<u8> frame = NoiseFrame(system, 16, 0, 0xD1);
+    const std::size_t half = frame.size() / 2;
+    for (const u32 place : AudioPlaces(system)) std::fill_n(&frame[place + half], 72, u8{0xFF});
+    Samples stereo;
+    const int samples = DecodeAudio(frame, 32000, stereo)->samples;
+    const auto channels = LibdvDecoder().DecodeAudio(frame);
+    for (int i = 0; i < samples; ++i)
+      for (int side = 0; side < 2; ++side) ASSERT_EQ(stereo[2 * i + side], channels[side][i]);
+
+    frame[AudioPlaces(system)[5] + half + 71] = 0;
+    EXPECT_EQ(DecodeAudio(frame, 32000, stereo)->samples, samples);
+    EXPECT_EQ(stereo[0], channels[0][0] - 1) << "a quiet pair is a pair";
+  }
+}
+
 TEST(DvAudioDecoder, MissingSamplesRepeatTheOneBefore) {
   std::vector<u8> frame = NoiseFrame(System::k625x50, 24, 0, 0xC0);
   const std::span<const u32> places = AudioPlaces(System::k625x50);
