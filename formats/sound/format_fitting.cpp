@@ -53,9 +53,16 @@ void KeepToStereo(StreamSound& sound) {
 }
 
 void MakeMuLaw(StreamSound& sound) {
+  KeepToStereo(sound);
   const u32 channels = sound.format.channelsPerFrame;
   sound.format = {sound.format.sampleRate, 'ulaw', 0, channels, 1, channels, channels, 0, 0};
   sound.cookie.clear();
+}
+
+void MakeMuLaw(CodecParameters& sound) {
+  sound.format = 'ulaw';
+  sound.channels = std::min<i16>(sound.channels, 2);
+  sound.settings.Reset();
 }
 
 void FitToFile(FourCC fileType, StreamSound& sound) {

@@ -22,7 +22,8 @@ void FitSamplesToFile(FourCC fileType, StreamFormatRecord& format);
 void FitSamplesToFile(FourCC fileType, CodecParameters& sound);
 
 void KeepToStereo(exporting::StreamSound& sound);
-// What a Sun audio file holds unless something else was chosen.
+// What a Sun audio file holds unless something else was chosen. Its encoder takes two channels.
 void MakeMuLaw(exporting::StreamSound& sound);
+void MakeMuLaw(CodecParameters& sound);
 
 }  // namespace soundfile

@@ -209,6 +209,8 @@ Status OutputChoice::ForMovie(Movie movie, Track track, StreamSound& sound) {
     if (const Status status = Configure(movie, track)) return status;
     if (const Status status = DescribeComponent(description)) return status;
     if (const Status status = exporting::ReadDescription(description.Get(), sound)) return status;
+    if (fileType_ == kResource)
+      if (const Status status = NarrowForOlderServices(sound)) return status;
     FitSamplesToFile(fileType_, sound.format);
     return GetAudio(audioSettings_.Get(), 'qlty', &sound.quality);
   }

@@ -83,6 +83,37 @@ TEST_P(SoundFileFormats, OfADataSource) {
   });
 }
 
+// A film's own sound is more than some of the files can hold.
+TEST_P(SoundFileFormats, OfAFilmWithoutAChoice) {
+  const bool isOlder = GetParam() == Path::kOlderServices;
+  for (const f64 rate : {48000.0, 96000.0}) {
+    if (isOlder && rate > 48000) continue;  // its movies cannot say so
+    constexpr u32 kBigSigned = StreamFormatRecord::kBigEndian | StreamFormatRecord::kSigned;
+    const StreamFormatRecord film{
+        rate, 'lpcm', kBigSigned | StreamFormatRecord::kPacked, 12, 1, 12, 6, 16, 0};
+    std::vector<u8> description = TestSoundDescription('twos', 6, 16, 48000);
+    if (!isOlder) {
+      OwnedHandle newer;
+      ASSERT_EQ(HostSoundDescriptionFromFormat(&film, nullptr, 0, nullptr, 0, 'mvlo', newer.Out()),
+                kSuccess);
+      const std::span<const u8> bytes = HandleBytes(newer.Get());
+      description.assign(bytes.begin(), bytes.end());
+    }
+    const OwnedMovie movie = NewTestMovie();
+    AddTrackOf(movie.get(), 'soun', static_cast<i32>(rate), description,
+               {{std::vector<u8>(12 * 9600), 1, 9600}});
+    for (const FourCC fileType : {'AIFF', 'WAVE', 'ULAW', 'sfil', 'snd '}) {
+      SCOPED_TRACE(CodeText(fileType));
+      Open(fileType, isOlder ? 'spt1' : 'spit');
+      if (GetParam() == Path::kAudioSettings) SwitchOn('hrau');
+      if (fileType == 'snd ')
+        EXPECT_FALSE(ExportPiece(movie.get()).empty());
+      else
+        EXPECT_EQ(Export(movie.get()), kSuccess);
+    }
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Paths, SoundFileFormats,
                          testing::Values(Path::kSoundSettings, Path::kAudioSettings,
                                          Path::kOlderServices));

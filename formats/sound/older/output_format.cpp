@@ -44,7 +44,7 @@ Status GetFormatOfTracks(FourCC fileType, const exporting::Tracks& tracks, Codec
     sound.format = 'twos';
     sound.sampleSize = 16;
   }
-  if (fileType == kSunAudio) sound.format = 'ulaw';
+  if (fileType == kSunAudio) MakeMuLaw(sound);
   return kSuccess;
 }
 
@@ -89,7 +89,8 @@ Status ChooseFormat(FourCC fileType, SoundDescHandle chosen, const exporting::Tr
 }
 
 void FitFormatToFile(FourCC fileType, CodecParameters& sound) {
-  if (!Holds(fileType, sound.format)) ChangeFormat(sound, fileType == kSunAudio ? 'ulaw' : 'raw ');
+  if (!Holds(fileType, sound.format))
+    fileType == kSunAudio ? MakeMuLaw(sound) : ChangeFormat(sound, 'raw ');
   FitSamplesToFile(fileType, sound);
 }
 
