@@ -7,7 +7,7 @@ Status MixerInput::Start(SoundParameterRecord& record, const StreamFormatRecord&
   record_ = &record;
   outputRate_ = output.sampleRate;
   channels_ = output.channelsPerFrame;
-  firstFormat_ = record.data.format;
+  settingsFormat_ = record.data.format;
   const Status status = OpenChain();
   if (status != kSuccess) Stop();
   return status;
@@ -24,7 +24,10 @@ void MixerInput::Stop() {
 
 Status MixerInput::SetSettings(std::span<const u8> settings) {
   settings_.assign(settings.begin(), settings.end());
-  return chain_ ? chain_->Decoder().SetSettings(settings_) : kSuccess;
+  if (!record_) return kSuccess;
+  settingsFormat_ = record_->data.format;
+  const Status status = EndRun();
+  return status ? status : OpenChain();
 }
 
 Status MixerInput::AddTo(std::span<Sample> sum, std::size_t& added) {
@@ -57,13 +60,13 @@ MixerInput::Played MixerInput::PlayedNow() const {
 
 // One step, which need not make anything.
 Status MixerInput::Produce(std::size_t wantedFrames) {
-  if (record_->data.sampleCount == 0 && !Refill()) {
+  if (record_->data.sampleCount == 0) {
+    if (Refill()) return kSuccess;  // which may have ended a run
     record_ = nullptr;
     return EndRun();
   }
   SoundBufferRecord& data = record_->data;
   const Played played = PlayedNow();
-  if (data.sampleCount == 0) return kSuccess;
   if (isRunning_ && (!data.buffer || played != played_)) return EndRun();
   if (data.buffer) return Convert(wantedFrames);
 
@@ -83,7 +86,7 @@ Status MixerInput::OpenChain() {
       FormatOfCode(played_.format, played_.rate, played_.channels, played_.sampleSize));
   if (status != kSuccess) return status;
   chain_->SetOutputRate(outputRate_);
-  if (!settings_.empty() && played_.format == firstFormat_)
+  if (!settings_.empty() && played_.format == settingsFormat_)
     status = chain_->Decoder().SetSettings(settings_);
   return status == kSoundInfoUnknown ? kSuccess : status;
 }
@@ -136,8 +139,9 @@ Status MixerInput::EndRun() {
     });
     chain_->Stop();
   }
-  silentFrames_ = FramesOwed();
-  made_ += silentFrames_;
+  const i64 owed = FramesOwed();
+  silentFrames_ += owed;
+  made_ += owed;
   return status;
 }
 

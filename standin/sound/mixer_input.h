@@ -12,7 +12,7 @@ class MixerInput {
   // The record stays in use until Stop, or until its routine has no more.
   Status Start(SoundParameterRecord& record, const StreamFormatRecord& output);
   void Stop();
-  // Those of the format with which it was started.
+  // Those of the format that its record now names. What it offered before keeps the former ones.
   Status SetSettings(std::span<const u8> settings);
 
   // Adds its next sound; `added` samples are fewer than the sum has only where that ends.
@@ -40,8 +40,8 @@ class MixerInput {
   SoundParameterRecord* record_ = nullptr;
   f64 outputRate_ = 0;
   u32 channels_ = 0;
-  FourCC firstFormat_ = 0;
   std::vector<u8> settings_;
+  FourCC settingsFormat_ = 0;  // for which they are meant
 
   std::optional<SampleChain> chain_;
   Played played_{};

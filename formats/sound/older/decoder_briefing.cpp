@@ -68,7 +68,8 @@ void DecoderBriefing::ReadExtensions() {
 }
 
 // A decoder need not know any of this. But one that refuses its settings would make noise.
-Status DecoderBriefing::GiveTo(Instance mixer, u32 sourceId) const {
+Status DecoderBriefing::GiveTo(Instance mixer, u32 sourceId, const DecoderBriefing* former) const {
+  static constexpr u8 kNoSettings[] = {0, 0, 0, 8, 0, 0, 0, 0};  // a chain's end
   const auto tell = [&](FourCC type, const void* value) {
     const auto status =
         static_cast<Status>(CallSoundComponentSetInfo(mixer, sourceId, type, value));
@@ -76,8 +77,10 @@ Status DecoderBriefing::GiveTo(Instance mixer, u32 sourceId) const {
   };
   if (packets_) tell('cmfa', &*packets_);
   if (configuration_) tell('dcfg', &*configuration_);
-  if (settings_)
-    if (const Status status = tell('wave', *settings_.Get())) return status;
+  const bool endsFormer = former && former->settings_;
+  if (settings_ || endsFormer)
+    if (const Status status = tell('wave', settings_ ? *settings_.Get() : kNoSettings))
+      return status;
   return floatScale_ ? tell('flap', *floatScale_.Get()) : kSuccess;
 }
 

@@ -18,8 +18,8 @@ EditWalk::EditWalk(Track track, i32 start, i32 end)
       end_(std::min(end, trackEnd_)),
       spanEnd_(start) {}
 
-bool EditWalk::FindSpan(const Grain& grain) {
-  while (remaining_ <= 0 && spanEnd_ < end_) NextEdit(grain);
+bool EditWalk::FindSpan(const GrainFinder& grainAt) {
+  while (remaining_ <= 0 && spanEnd_ < end_) NextEdit(grainAt);
   return remaining_ > 0;
 }
 
@@ -29,12 +29,10 @@ void EditWalk::Advance(i64 mediaDuration) {
 }
 
 i32 EditWalk::MovieTime() const {
-  const i64 ahead =
-      MultiplyDivide(remaining_, i64{movieScale_} * kNormalRate, i64{mediaScale_} * rate_);
-  return static_cast<i32>(std::max<i64>(spanEnd_ - ahead, spanStart_));
+  return static_cast<i32>(std::max<i64>(spanEnd_ - MovieDuration(remaining_), spanStart_));
 }
 
-void EditWalk::NextEdit(const Grain& grain) {
+void EditWalk::NextEdit(const GrainFinder& grainAt) {
   i32 next = -1;
   HostTrackFindNextTime(track_, kNextEdit, spanEnd_, kNormalRate, &next, nullptr);
   spanStart_ = spanEnd_;
@@ -56,17 +54,17 @@ void EditWalk::NextEdit(const Grain& grain) {
 
   // Movie time is coarse: a track that ends less than one unit before its media means all of it.
   const i64 rest = mediaEnd_ - mediaTime;
-  if (spanEnd_ == trackEnd_ && MediaDuration(i64{spanEnd_} - spanStart_ + 1) >= rest)
-    remaining_ = rest;
-  grain.wholeSamples ? KeepToSamples(mediaTime, grain.isDv)
-                     : KeepToPackets(mediaTime, grain.packet);
+  if (spanEnd_ == trackEnd_ && MovieDuration(rest) <= spanEnd_ - spanStart_) remaining_ = rest;
+  const Grain grain = grainAt(mediaTime);
+  grain.wholeSamples ? KeepToSamples(mediaTime, grain.isDv) : KeepToPackets(mediaTime, grain);
   if (isLast) remaining_ = std::min(remaining_, mediaEnd_ - position_);
 }
 
 // A span that begins inside the packet with which the last one ended does not repeat that.
-void EditWalk::KeepToPackets(i64 mediaTime, i32 packet) {
+void EditWalk::KeepToPackets(i64 mediaTime, const Grain& grain) {
+  const i32 packet = grain.packet;
   remaining_ = (remaining_ + packet - 1) / packet * packet;
-  const i64 boundary = mediaTime / packet * packet;
+  const i64 boundary = mediaTime - (mediaTime - grain.firstPacket) % packet;
   if (boundary == mediaTime || position_ != boundary + packet) position_ = boundary;
 }
 
@@ -85,6 +83,10 @@ void EditWalk::KeepToSamples(i64 mediaTime, bool isDv) {
 
 i64 EditWalk::MediaDuration(i64 movieDuration) const {
   return MultiplyDivide(movieDuration, i64{mediaScale_} * rate_, i64{movieScale_} * kNormalRate);
+}
+
+i64 EditWalk::MovieDuration(i64 mediaDuration) const {
+  return MultiplyDivide(mediaDuration, i64{movieScale_} * kNormalRate, i64{mediaScale_} * rate_);
 }
 
 }  // namespace soundfile::older

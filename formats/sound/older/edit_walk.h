@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "host/movies.h"
 
 namespace soundfile::older {
@@ -7,6 +9,7 @@ namespace soundfile::older {
 // Where the sound of a media may be cut.
 struct Grain {
   i32 packet = 1;             // in media time
+  i32 firstPacket = 0;        // a time with which one begins
   bool wholeSamples = false;  // instead of packets: the decoder needs the samples of the media
   bool isDv = false;
 };
@@ -15,10 +18,12 @@ struct Grain {
 // of one edit, in the time of the media.
 class EditWalk {
  public:
+  using GrainFinder = std::function<Grain(i32 mediaTime)>;
+
   EditWalk(Track track, i32 start, i32 end);
 
   // False when no sound is left.
-  bool FindSpan(const Grain& grain);
+  bool FindSpan(const GrainFinder& grainAt);
   void Advance(i64 mediaDuration);
 
   // In a gap, or behind the end of the media.
@@ -32,10 +37,12 @@ class EditWalk {
  private:
   static constexpr i64 kInGap = -1;
 
-  void NextEdit(const Grain& grain);
-  void KeepToPackets(i64 mediaTime, i32 packet);
+  void NextEdit(const GrainFinder& grainAt);
+  void KeepToPackets(i64 mediaTime, const Grain& grain);
   void KeepToSamples(i64 mediaTime, bool isDv);
+  // At the rate of the current edit, truncated.
   i64 MediaDuration(i64 movieDuration) const;
+  i64 MovieDuration(i64 mediaDuration) const;
 
   const Track track_;
   const Media media_;

@@ -101,6 +101,32 @@ TEST_F(OlderSoundExport, KeepsEverySampleOfATrackAndCutsRanges) {
   EXPECT_EQ(ExportPiece(TheMovie(), 9000, 10), std::vector<u8>());
 }
 
+// A track ends up to a unit before its media, which means all of that. A whole unit was taken off.
+TEST_F(OlderSoundExport, WhatWasTrimmedByAUnitStaysAway) {
+  const Samples sound = Ramp(1000);
+  Track track = AddSoundTrack(TheMovie(), sound, 1, 6000);
+  HostMovieDeleteSegment(TheMovie(), 99, 1);
+  EXPECT_EQ(ExportPiece(TheMovie()), LittleEndianBytes(Ramp(990)));
+
+  movie_ = NewTestMovie();
+  AddSoundTrack(TheMovie(), Samples(44173), 1, 44100);
+  EXPECT_EQ(ExportPiece(TheMovie()).size(), 2u * 44173);
+
+  // One unit that was added to the media for another place.
+  movie_ = NewTestMovie();
+  track = AddSoundTrack(TheMovie(), sound, 1, 6000);
+  const Media media = HostTrackMedia(track);
+  const std::vector<u8> unit = LittleEndianBytes(Ramp(10, 5000));
+  HostMediaEditsOpen(media);
+  HostMediaAddSampleData(media, unit.data(), 20, 1, 0,
+                         NewHandle(TestSoundDescription('sowt', 1, 16, 6000)).Get(), 10, 0,
+                         nullptr);
+  HostTrackInsertMedia(track, 0, 1000, 10, kNormalRate);
+  Samples expected = Ramp(10, 5000);
+  expected.insert(expected.end(), sound.begin(), sound.end());
+  EXPECT_EQ(ExportPiece(TheMovie()), LittleEndianBytes(expected));
+}
+
 TEST_F(OlderSoundExport, PiecesJoinToTheWhole) {
   const auto expectJoins = [&] {
     for (const auto& [format, rate] : {std::pair<FourCC, i32>{'sowt', 44100}, {'ima4', 8000}}) {
@@ -203,6 +229,65 @@ TEST_F(OlderSoundExport, FollowsAChangeOfDescription) {
   HostTrackInsertMedia(track, 3, 1, 4, kNormalRate);
   Choose('sowt', 16, 1, 600);
   EXPECT_EQ(ExportPiece(TheMovie()), LittleEndianBytes(Samples{0, 1, 2, 1, 2, 0x100, -0x100}));
+}
+
+// Blocks of this kind that hold zeros behind their first sample repeat that.
+TEST_F(OlderSoundExport, DecodesEachClipWithItsOwnSettings) {
+  const auto describe = [](FourCC format, const std::vector<u8>& settings) {
+    const StreamFormatRecord clip{600, format, 0, 0, 0, 0, 1, 0, 0};
+    OwnedHandle description;
+    EXPECT_EQ(HostSoundDescriptionFromFormat(&clip, nullptr, 0, settings.data(),
+                                             static_cast<u32>(settings.size()), 'mvlo',
+                                             description.Out()),
+              kSuccess);
+    return description;
+  };
+  const auto blocksOf = [&](u16 bytes) {
+    std::vector<u8> record(20);
+    StoreLittle(&record[2], u16{1});
+    StoreLittle(&record[12], bytes);
+    StoreLittle(&record[14], u16{4});
+    return describe(0x6D730011, audio::WaveChainOf(0x6D730011, {0x6D730011, record}));
+  };
+  const auto samplesOf = [&](std::endian order) {
+    OwnedHandle description = NewHandle(TestSoundDescription('in24', 1, 16, 600));
+    HostSoundDescriptionAddExtension(description.Get(),
+                                     NewHandle(audio::PcmWaveChain('in24', order)).Get(), 'wave');
+    return description;
+  };
+  struct Clip {
+    OwnedHandle description;
+    std::vector<u8> bytes;
+    Samples sound;
+  };
+  std::vector<u8> longBlock(32), shortBlocks(24);
+  longBlock[1] = 0x10;
+  shortBlocks[1] = 0x20;
+  shortBlocks[13] = 0x30;
+  Samples shortSounds(34, 0x2000);
+  std::fill(shortSounds.begin() + 17, shortSounds.end(), i16{0x3000});
+  std::vector<Clip> clips;
+  clips.push_back({samplesOf(std::endian::little), {0, 0x34, 0x12}, {0x1234}});
+  clips.push_back({samplesOf(std::endian::big), {0x12, 0x35, 0}, {0x1235}});
+  clips.push_back({samplesOf(std::endian::little), {0, 0x36, 0x12}, {0x1236}});
+  clips.push_back({NewHandle(TestSoundDescription('in24', 1, 16, 600)), {0x12, 0x37, 0}, {0x1237}});
+  clips.push_back({blocksOf(32), longBlock, Samples(57, 0x1000)});
+  clips.push_back({blocksOf(12), shortBlocks, shortSounds});
+
+  const Track track = HostMovieAddTrack(TheMovie(), 0, 0, kFullVolume);
+  const Media media = HostTrackCreateMedia(track, 'soun', 600, nullptr, 0);
+  HostMediaEditsOpen(media);
+  Samples expected;
+  for (const Clip& clip : clips) {
+    const i32 start = HostMediaGetDuration(media), count = static_cast<i32>(clip.sound.size());
+    ASSERT_EQ(HostMediaAddSampleData(media, clip.bytes.data(), static_cast<u32>(clip.bytes.size()),
+                                     1, 0, clip.description.Get(), count, 0, nullptr),
+              kSuccess);
+    HostTrackInsertMedia(track, start, start, count, kNormalRate);
+    expected.insert(expected.end(), clip.sound.begin(), clip.sound.end());
+  }
+  Choose('sowt', 16, 1, 600);
+  EXPECT_EQ(ExportPiece(TheMovie()), LittleEndianBytes(expected));
 }
 
 TEST_F(OlderSoundExport, TakesTheSoundOutOfDvFrames) {

@@ -17,7 +17,7 @@ Status TrackMix::AddTrack(Track track, i32 start, i32 end) {
   if (const Status status = source.Open()) return status;
   u32 sourceId = 0;
   if (const Status status = stage_.AddSource(source.Record(), sourceId)) return status;
-  return source.Briefing().GiveTo(stage_.Mixer(), sourceId);
+  return source.BriefMixer(stage_.Mixer(), sourceId);
 }
 
 Status TrackMix::Write(i64 frames, const formats::WriteProgress& progress, SoundOutput& output,

@@ -19,11 +19,7 @@ FourCC PlayedFormat(const SoundFormatDesc& fields) {
 }  // namespace
 
 Status TrackSource::Open() {
-  OwnedHandle description;
-  if (const Status status = ReadDescription(track_, 1, description)) return status;
-  briefing_.emplace(description.Get());
-  if (const Status status = Describe(FieldsOf(description), briefing_->PacketFrames()))
-    return status;
+  if (const Status status = UseDescription(descriptionIndex_)) return status;
   data_ = NewHandle({});
   volumes_ = VolumesOf(track_);
   volumeChanges_ = HasChangingVolume(track_);
@@ -37,6 +33,26 @@ Status TrackSource::Open() {
   record_.completion = MoreData;
   record_.refCon = this;
   return kSuccess;
+}
+
+Status TrackSource::BriefMixer(Instance mixer, u32 sourceId) {
+  mixer_ = mixer;
+  sourceId_ = sourceId;
+  return briefings_.at(descriptionIndex_).GiveTo(mixer_, sourceId_);
+}
+
+Status TrackSource::FollowDescription(i32 index) {
+  const i32 former = std::exchange(descriptionIndex_, index);
+  if (former == index) return kSuccess;
+  if (const Status status = UseDescription(index)) return status;
+  return briefings_.at(index).GiveTo(mixer_, sourceId_, &briefings_.at(former));
+}
+
+Status TrackSource::UseDescription(i32 index) {
+  OwnedHandle description;
+  if (const Status status = ReadDescription(track_, index, description)) return status;
+  const DecoderBriefing& briefing = briefings_.try_emplace(index, description.Get()).first->second;
+  return Describe(FieldsOf(description), briefing.PacketFrames());
 }
 
 Status TrackSource::Describe(const SoundFormatDesc& fields, u32 packetFrames) {
@@ -67,9 +83,11 @@ Status TrackSource::Describe(const SoundFormatDesc& fields, u32 packetFrames) {
 // The host calls this, so nothing may be thrown.
 Bool8 TrackSource::MoreData(SoundParameterRecord** record) {
   TrackSource& source = *static_cast<TrackSource*>((*record)->refCon);
-  if (source.Failure() != kSuccess || !source.walk_.FindSpan(source.grain_)) return 0;
-  source.record_.rateMultiplier = source.walk_.Rate();
+  if (source.Failure() != kSuccess) return 0;
   try {
+    const bool isHeard = source.walk_.FindSpan([&](i32 time) { return source.GrainAt(time); });
+    if (!isHeard || source.Failure() != kSuccess) return 0;
+    source.record_.rateMultiplier = source.walk_.Rate();
     if (source.walk_.IsSilent())
       source.OfferSilence();
     else
@@ -78,6 +96,36 @@ Bool8 TrackSource::MoreData(SoundParameterRecord** record) {
     source.record_.status = kOutOfMemory;
   }
   return source.Failure() == kSuccess;
+}
+
+// Of the sound at that time, whose description the mixer then knows.
+Grain TrackSource::GrainAt(i32 mediaTime) {
+  i32 index = 0;
+  record_.status = HostMediaGetSample(HostTrackMedia(track_), nullptr, 0, nullptr, mediaTime,
+                                      nullptr, nullptr, nullptr, &index, 1, nullptr, nullptr);
+  if (record_.status == kSuccess) record_.status = FollowDescription(index);
+  Grain grain = grain_;
+  if (grain.packet > 1) grain.firstPacket = BeginOfClip(mediaTime);
+  return grain;
+}
+
+// The media may join sounds of different packets. Reading stops where the samples change, so the
+// first time from which it reaches the given one is where its sound begins.
+i32 TrackSource::BeginOfClip(i32 mediaTime) const {
+  const auto reaches = [&](i32 from) {
+    i32 first = 0, each = 0, count = 0;
+    const Status status =
+        HostMediaGetSample(HostTrackMedia(track_), nullptr, 0, nullptr, from, &first, &each,
+                           nullptr, nullptr, INT32_MAX, &count, nullptr);
+    return status == kSuccess && first + i64{each} * count > mediaTime;
+  };
+  if (reaches(0)) return 0;
+  i32 begin = 0, end = mediaTime;
+  while (begin < end) {
+    const i32 middle = begin + (end - begin) / 2;
+    reaches(middle) ? end = middle : begin = middle + 1;
+  }
+  return begin;
 }
 
 void TrackSource::OfferSilence() {
@@ -129,10 +177,7 @@ Status TrackSource::ReadSamples(i32& count, i64& duration) {
   if (count < 1) return kBadMedia;
   duration = i64{count} * each;
 
-  if (std::exchange(descriptionIndex_, index) == index) return kSuccess;
-  OwnedHandle description;
-  if (const Status status = ReadDescription(track_, index, description)) return status;
-  return Describe(FieldsOf(description), DecoderBriefing(description.Get()).PacketFrames());
+  return FollowDescription(index);
 }
 
 // How much of the span to offer at once, in media time.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "formats/sound/older/decoder_briefing.h"
 #include "formats/sound/older/edit_walk.h"
 #include "formats/sound/older/track_volume.h"
@@ -19,7 +21,8 @@ class TrackSource {
   // Makes the record ready for the mixer. Throws std::bad_alloc.
   Status Open();
   SoundParameterRecord& Record() { return record_; }
-  const DecoderBriefing& Briefing() const { return *briefing_; }
+  // Tells the mixer, which has started the source under that id, how to decode it.
+  Status BriefMixer(Instance mixer, u32 sourceId);
 
   // Why the routine has said that there is no more; 0 as long as all is well.
   Status Failure() const { return record_.status; }
@@ -27,6 +30,10 @@ class TrackSource {
  private:
   static Bool8 MoreData(SoundParameterRecord** record);
 
+  Grain GrainAt(i32 mediaTime);
+  i32 BeginOfClip(i32 mediaTime) const;
+  Status FollowDescription(i32 index);
+  Status UseDescription(i32 index);
   Status Describe(const SoundFormatDesc& fields, u32 packetFrames);
   void OfferSilence();
   Status OfferSamples();
@@ -37,7 +44,9 @@ class TrackSource {
   const Track track_;
   EditWalk walk_;
   Grain grain_;
-  std::optional<DecoderBriefing> briefing_;
+  std::map<i32, DecoderBriefing> briefings_;  // by the indices of their descriptions
+  Instance mixer_ = 0;
+  u32 sourceId_ = 0;
   Volumes volumes_;
   bool volumeChanges_ = false;
 
