@@ -11,6 +11,7 @@
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
 #include "support/byte_order.h"
+#include "support/code_text.h"
 #include "support/program_testing.h"
 #include "support/same_bytes_testing.h"
 #include "support/temporary_folder.h"
@@ -345,6 +346,42 @@ TEST_F(MovieFiles, SamplesOfUncompressedSoundAreNoSmallerThanTheirFrames) {
   WriteFile(file_, bytes);
   const OwnedMovie read = OpenMovieFile(file_);
   EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(read.get(), 1), 1000), SamplesOf(track, 1000));
+}
+
+// Programs of old wrote a sample of one byte for each frame, whatever the coding.
+TEST_F(MovieFiles, CompressedSoundThatIsCountedInFramesKeepsItsPackets) {
+  const struct {
+    FourCC format;
+    i16 channels;
+    u32 frames, packetFrames, packetBytes;
+  } cases[] = {{'ima4', 2, 100, 64, 68}, {'ima4', 1, 6400, 64, 34},
+               {'KOV3', 2, 13, 6, 4},    {'KOV6', 1, 12, 6, 1},
+               {'ulaw', 2, 7, 1, 2},     {0x6D730002, 1, 1001, 500, 256}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(CodeText(c.format));
+    Samples packets;
+    std::vector<u8> sound;
+    for (u32 frame = 0; frame < c.frames; frame += c.packetFrames) {
+      packets.push_back({CountingBytes(static_cast<u8>(frame), c.packetBytes), 1,
+                         std::min(c.packetFrames, c.frames - frame)});
+      sound.insert(sound.end(), packets.back().bytes.begin(), packets.back().bytes.end());
+    }
+    const OwnedMovie movie = NewTestMovie();
+    AddTrackOf(movie.get(), 'soun', 8000, TestSoundDescription(c.format, c.channels, 16, 8000),
+               {{sound, 1, c.frames}});
+    SaveMovie(movie.get(), file_);
+    std::vector<u8> bytes = BytesOfFile(file_);
+    for (const auto& [atom, at, value] : {std::tuple("stts", 8, c.frames),
+                                          {"stts", 12, 1},
+                                          {"stsc", 12, c.frames},
+                                          {"stsz", 4, 1},
+                                          {"stsz", 8, c.frames}})
+      StoreBig(&bytes[ContentsOf(bytes, atom) + at], value);
+    WriteFile(file_, bytes);
+    const OwnedMovie read = OpenMovieFile(file_);
+    EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(read.get(), 1), static_cast<i32>(c.packetFrames)),
+              packets);
+  }
 }
 
 TEST_F(MovieFiles, WhatCannotBeReadRightIsRefused) {

@@ -126,15 +126,22 @@ class Chunks {
   Chunk chunk_;
 };
 
-// For each description the bytes of a frame of uncompressed sound; 0 for all else.
-std::vector<u32> FrameSizes(const MediaRecord& media) {
-  std::vector<u32> sizes(media.descriptions.size());
+// Of each description; zeros for all that is no sound.
+std::vector<PacketSize> PacketSizes(const MediaRecord& media) {
+  std::vector<PacketSize> sizes(media.descriptions.size());
   for (u32 index = 0; media.type == 'soun' && index < sizes.size(); ++index) {
     MediaSound sound;
-    if (DescribeSound(media, index, sound) == kSuccess && IsPcm(sound.format))
-      sizes[index] = sound.format.bytesPerFrame;
+    if (DescribeSound(media, index, sound) == kSuccess)
+      sizes[index] = {sound.format.framesPerPacket, sound.format.bytesPerPacket};
   }
   return sizes;
+}
+
+// Old files count the frames of any sound, and say that each has one byte. Its description knows
+// better.
+bool IsMiscounted(u32 size, u32 duration, PacketSize packet) {
+  if (packet.frames <= 1) return size < packet.bytes;
+  return size == 1 && duration == 1 && packet.bytes != 0;
 }
 
 }  // namespace
@@ -144,7 +151,7 @@ void ReadSampleTables(const Children& tables, MediaRecord& media) {
   KeyFrames keys(tables.Find('stss'));
   Sizes sizes(tables.Get('stsz'));
   Chunks chunks(tables);
-  const std::vector<u32> frameSizes = FrameSizes(media);
+  const std::vector<PacketSize> packetSizes = PacketSizes(media);
 
   std::vector<SampleRun> runs;
   runs.reserve(sizes.Stretches() * 9 / 8);
@@ -155,23 +162,35 @@ void ReadSampleTables(const Children& tables, MediaRecord& media) {
                             displayOffsets.Ahead(), keys.Ahead(done)});
     Require(rest.description - 1 < media.descriptions.size());
     const u32 size = sizes.Take(samples), duration = durations.Take(samples);
-    // Old files say 1 for any uncompressed sound: its description knows better.
-    const u32 frameSize = frameSizes[rest.description - 1];
-    const u64 bytes = u64{samples} * (size < frameSize ? u64{frameSize} * duration : size);
-    Require(bytes <= UINT32_MAX);
-    const auto run =
-        RunOfStored(media, {.offset = rest.offset,
-                            .bytes = static_cast<u32>(bytes),
-                            .samples = samples,
-                            .duration = duration,
-                            .displayOffset = static_cast<i32>(displayOffsets.Take(samples)),
-                            .flags = keys.IsKey(done) ? 0u : u32{kSampleNotKeyFrame},
-                            .description = rest.description - 1});
-    Require(run.has_value());
-    runs.push_back(*run);
-    rest.offset += bytes;
-    rest.samples -= samples;
-    done += samples;
+    const i32 displayOffset = static_cast<i32>(displayOffsets.Take(samples));
+    const auto add = [&](u32 count, u64 bytes) {
+      Require(bytes <= UINT32_MAX);
+      const auto run = RunOfStored(media, {.offset = rest.offset,
+                                           .bytes = static_cast<u32>(bytes),
+                                           .samples = count,
+                                           .duration = duration,
+                                           .displayOffset = displayOffset,
+                                           .flags = keys.IsKey(done) ? 0u : u32{kSampleNotKeyFrame},
+                                           .description = rest.description - 1});
+      Require(run.has_value());
+      runs.push_back(*run);
+      rest.offset += bytes;
+      rest.samples -= count;
+      done += count;
+    };
+
+    const PacketSize packet = packetSizes[rest.description - 1];
+    if (!IsMiscounted(size, duration, packet)) {
+      add(samples, u64{samples} * size);
+    } else if (packet.frames <= 1) {
+      const u64 frames = u64{samples} * duration;
+      Require(frames <= UINT32_MAX);
+      add(samples, frames * packet.bytes);
+    } else {
+      const u32 packets = samples / packet.frames, loose = samples % packet.frames;
+      if (packets > 0) add(packets * packet.frames, u64{packets} * packet.bytes);
+      if (loose > 0) add(loose, packet.bytes);
+    }
   }
   Require(media.samples.Add(std::move(runs)) == kSuccess);
 }
