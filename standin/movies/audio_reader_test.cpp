@@ -210,6 +210,28 @@ TEST_F(AudioReader, JoinsTheSoundOfDvFramesWithoutSeams) {
   EXPECT_EQ(left, Joined({Counting(0, 4800), Samples(6)}));
 }
 
+// Each frame holds 1600 samples of its own number.
+TEST_F(AudioReader, DvSoundStaysWithItsPictures) {
+  constexpr int kFrames = 120;
+  dv::LibdvEncoder encoder(dv::System::k525x60);
+  for (const int duration : {1500, 1700}) {
+    movie = NewTestMovie();
+    std::vector<TestSamples> frames;
+    for (int number = 0; number < kFrames; ++number) {
+      Samples left(2000, static_cast<i16>(number)), right = left;
+      frames.push_back({dv::FrameWithoutSound(dv::System::k525x60), duration});
+      ASSERT_EQ(encoder.EncodeAudio(left, right, 48000, frames.back().bytes), 1600);
+    }
+    AddTrackOf(movie.get(), 'soun', 48000, TestSoundDescription('vdva', 2, 16, 48000), frames);
+    Open(48000, 2);
+    const Samples sound = ReadAll(1000000);
+    for (int number = 0; number < kFrames; ++number)
+      ASSERT_NEAR(sound[2 * (number * duration + duration / 2)], number, 1);
+    Set('xmov', 'time', TimeRecord{0, 48000, nullptr});
+    EXPECT_EQ(ReadAll(777), sound);
+  }
+}
+
 TEST_F(AudioReader, MissingBytesAreAFailureAndNotTheEnd) {
   const OwnedHandle data = NewHandle(BytesOf(Samples(250, 1000)));
   const OwnedHandle reference = ReferenceTo(data.Get());

@@ -108,16 +108,18 @@ Status TrackSound::AddTo(const TrackRecord& track, i64 frame, std::span<Sample> 
       return status;
     }
     sum = sum.subspan(frames * channels);
-    frame_ += frames;
   }
   return kSuccess;
 }
 
 Status TrackSound::AddWithinEdit(const TrackRecord& track, std::span<Sample> sum) {
-  const auto add = [&sum](std::span<const Sample> samples) {
+  const std::size_t channels = listener_.layout.Channels();
+  const i64 end = frame_ + static_cast<i64>(sum.size() / channels);
+  const auto add = [&](std::span<const Sample> samples) {
     const std::size_t count = std::min(samples.size(), sum.size());
     RunVectorized(AddSamples, samples.data(), sum.data(), count);
     sum = sum.subspan(count);
+    frame_ = end - static_cast<i64>(sum.size() / channels);
     return count;
   };
   ready_.Drop(add(ready_.Waiting()));
@@ -127,6 +129,7 @@ Status TrackSound::AddWithinEdit(const TrackRecord& track, std::span<Sample> sum
   };
   while (isPlaying_ && !sum.empty())
     if (const Status status = Feed(track, sum.size(), sink)) return status;
+  frame_ = end;
   return kSuccess;
 }
 
@@ -168,9 +171,14 @@ Status TrackSound::Seek(const TrackRecord& track, const TrackEdit& edit) {
   if (RunAt(media, start).description != description)
     start = static_cast<f64>(RunAt(media, time).time);
   const SampleRun first = PacketAt(RunAt(media, start), start, sound_.format);
-  nextSample_ = first.first;
   isPlaying_ = true;
-  return chain_->Start((time - static_cast<f64>(first.time)) * framesPerUnit);
+  return StartChain(first, (time - static_cast<f64>(first.time)) * framesPerUnit);
+}
+
+Status TrackSound::StartChain(const SampleRun& first, f64 firstFrame) {
+  nextSample_ = first.first;
+  chainTime_ = first.time;
+  return chain_->Start(firstFrame);
 }
 
 // An edit's rate changes the pitch: the chain takes the sound for one of another rate.
@@ -195,18 +203,30 @@ Status TrackSound::OpenChain(const TrackRecord& track, u32 description) {
   return kSuccess;
 }
 
+// Frames of DV sound may hold other numbers of samples than they count for: a recorder with a clock
+// of its own adds up to a second within an hour.
+bool TrackSound::HasDrifted(const MediaRecord& media, const SampleRun& next) const {
+  constexpr f64 kMostSeconds = 0.03;
+  if (!IsDvSound(sound_.format.format) || next.duration <= 1) return false;
+  const f64 heard = static_cast<f64>(chain_->FramesRead()) / sound_.format.sampleRate;
+  const f64 due = static_cast<f64>(next.time - chainTime_) / UnitsPerSecond(media, sound_.format);
+  return std::abs(heard - due) > kMostSeconds;
+}
+
 // Reads no more than is missing: bytes further on may be lost, and are nobody's failure yet.
 Status TrackSound::Feed(const TrackRecord& track, std::size_t missingSamples,
                         const SampleSink& sink) {
   const MediaRecord& media = *track.media;
   isPlaying_ = nextSample_ < media.samples.Count();
   if (!isPlaying_) return chain_->End(sink);
-  const SampleRun run = media.samples.Part(nextSample_, SampleList::kMostSamples);
+  SampleRun run = media.samples.Part(nextSample_, SampleList::kMostSamples);
   if (run.description != chainDescription_) {
     Status status = chain_->End(sink);
     if (status == kSuccess) status = OpenChain(track, run.description);
-    return status == kSuccess ? chain_->Start() : status;
+    return status == kSuccess ? StartChain(run) : status;
   }
+  if (HasDrifted(media, run)) return BeginEdit(track);
+  if (IsDvSound(sound_.format.format) && run.duration > 1) run = run.Part(0, 1);
 
   const f64 seconds =
       static_cast<f64>(missingSamples / listener_.layout.Channels()) / listener_.rate;

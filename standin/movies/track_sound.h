@@ -42,6 +42,8 @@ class TrackSound {
   Status OpenChain(const TrackRecord& track, u32 description);
   Status AddWithinEdit(const TrackRecord& track, std::span<Sample> sum);
   Status Feed(const TrackRecord& track, std::size_t missingSamples, const SampleSink& sink);
+  Status StartChain(const SampleRun& first, f64 firstFrame = 0);
+  bool HasDrifted(const MediaRecord& media, const SampleRun& next) const;
 
   const SoundListener listener_;
   i64 frame_ = -1;
@@ -49,6 +51,7 @@ class TrackSound {
   f64 editRate_ = 1;
   bool isPlaying_ = false;  // else silence follows what is ready, up to the edit's end
   i64 nextSample_ = 0;
+  i64 chainTime_ = 0;  // of the sample with which the chain began
 
   // The chain stays from edit to edit while it fits.
   std::unique_ptr<SampleChain> chain_;

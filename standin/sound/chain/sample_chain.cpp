@@ -29,6 +29,7 @@ Status SampleChain::Start(f64 firstFrame) {
   if (inputRate != outputRate_ && !rateChange_)
     rateChange_.emplace(inputRate, outputRate_, mix_.Outputs());
   if (rateChange_) rateChange_->Restart(firstFrame);
+  framesRead_ = 0;
   samplesToSkip_ = rateChange_ ? 0 : std::llround(firstFrame) * mix_.Outputs();
   return decoder_.Start();
 }
@@ -39,6 +40,7 @@ Status SampleChain::Write(std::span<const u8> bytes, const SampleSink& sink) {
 }
 
 Status SampleChain::Convert(std::span<const Sample> samples, const SampleSink& sink) {
+  framesRead_ += samples.size() / decoder_.Format().channelsPerFrame;
   if (!mix_.ChangesNothing()) {
     mix_.Mix(samples, mixed_);
     samples = mixed_;

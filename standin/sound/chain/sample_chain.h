@@ -25,6 +25,7 @@ class SampleChain {
   // of the input; those before it only fill the filter.
   Status Start(f64 firstFrame = 0);
   Status Write(std::span<const u8> bytes, const SampleSink& sink);
+  u64 FramesRead() const { return framesRead_; }  // decoded in this run
   Status End(const SampleSink& sink) { return rateChange_ ? rateChange_->End(sink) : kSuccess; }
   void Stop() { decoder_.Stop(); }
 
@@ -37,4 +38,5 @@ class SampleChain {
   f64 outputRate_ = 0;
   std::optional<RateChange> rateChange_;  // kept from run to run: its filter takes time to make
   u64 samplesToSkip_ = 0;
+  u64 framesRead_ = 0;
 };
