@@ -115,6 +115,41 @@ Frame Still(int width, int height, bool afterCut) {
   return Film(width, height, 0, shot);
 }
 
+Frame Photograph(int width, int height, int scene) {
+  const Frame large = Film(4 * width, 4 * height, 0, {.scene = scene, .noise = 0});
+  return Paint(width, height, [&](int x, int y) {
+    return macroblocks::RgbAt<SourceFormat::kArgb>(large.Pixels().bytes.Row(4 * y), 4 * x);
+  });
+}
+
+std::vector<TimedFrame> SlideShow(int width, int height) {
+  constexpr f64 kUsual = 0.1;
+  constexpr int kFramesToSettle = 8;
+  const Frame black = Paint(width, height, [](int, int) { return Rgb{}; });
+  const Frame title = Paint(width, height, [&](int x, int y) {
+    const bool inLetter =
+        std::abs(2 * y - height) < height / 5 && x / 4 % 2 == 0 && (x + y) % 7 > 1;
+    return inLetter ? Rgb{235, 235, 235} : Rgb{};
+  });
+  const auto photograph = [&](int scene) {
+    Frame frame = Photograph(width, height, scene);
+    const int bar = height / 6 * frame.RowBytes();
+    std::copy_n(black.bytes.begin(), bar, frame.bytes.begin());
+    std::copy_n(black.bytes.begin(), bar, frame.bytes.end() - bar);
+    return frame;
+  };
+
+  std::vector<TimedFrame> show{{black, 0.005}};
+  show.insert(show.end(), 12, {black, kUsual});
+  show.insert(show.end(), 15, {title, kUsual});
+  for (const int scene : {1, 3}) {
+    show.insert(show.end(), kFramesToSettle, {photograph(scene), kUsual});
+    show.insert(show.end(), 15, {photograph(scene), kUsual, true});
+    if (scene == 1) show.push_back({photograph(2), 4, true});
+  }
+  return show;
+}
+
 Frame Noise(int width, int height, u32 seed, SourceFormat format) {
   Frame frame{format, width, height, {}};
   frame.bytes.resize(static_cast<std::size_t>(frame.RowBytes()) * height);

@@ -54,6 +54,19 @@ Frame Mixed(int width, int height, int frameNumber);
 // A dim picture, and after a cut a bright one full of detail. Each stands still.
 Frame Still(int width, int height, bool afterCut);
 
+// A still picture with sharp detail everywhere, as a photograph has.
+Frame Photograph(int width, int height, int scene);
+
+struct TimedFrame {
+  Frame frame;
+  f64 seconds;
+  bool isSettled = false;  // there was time to make it sharp, or it stands for seconds
+};
+
+// What people make of pictures that stand still, between black bars: black, of which the first
+// frame is cut short, a title, a photograph, a slide for some seconds, and another photograph.
+std::vector<TimedFrame> SlideShow(int width, int height);
+
 // Every byte is random: as hard to compress as a frame can be.
 Frame Noise(int width, int height, u32 seed, SourceFormat format = SourceFormat::kArgb);
 

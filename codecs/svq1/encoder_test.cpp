@@ -161,24 +161,29 @@ TEST(Svq1Encoder, HoldsADataRate) {
   }
 }
 
-// Every fourth pixel of a film's picture has sharp detail, like a photograph.
-Frame Detailed(int scene) {
-  const Frame large = Film(4 * 96, 4 * 64, 0, {.scene = scene, .noise = 0});
-  return film::Paint(96, 64, [&](int x, int y) {
-    return macroblocks::RgbAt<film::SourceFormat::kArgb>(large.Pixels().bytes.Row(4 * y), 4 * x);
-  });
-}
-
 TEST(Svq1Encoder, AStillPictureKeepsItsDetailWithinADataRate) {
   for (const int cut : {0, 8}) {
     Sequence sequence(96, 64);
     sequence.rate = {.dataRate = 3000, .framesPerSecond = 25, .keyFrameRate = 20};
     for (int n = 0; n < 100; ++n) {
-      const Frame frame = Detailed(n < cut ? 2 : 0);
+      const Frame frame = film::Photograph(96, 64, n < cut ? 2 : 0);
       EXPECT_GT(Psnr(*sequence.Add(frame), frame), 27) << sequence.types;
     }
     EXPECT_NEAR(sequence.stream.size(), 12000, 1200);
   }
+}
+
+TEST(Svq1Encoder, ASlideShowStaysSharpWithinADataRate) {
+  Sequence sequence(96, 64);
+  f64 worst = 99, allowed = 0;
+  for (const auto& [frame, seconds, isSettled] : film::SlideShow(96, 64)) {
+    sequence.rate = {.dataRate = 4000, .framesPerSecond = static_cast<f32>(1 / seconds)};
+    const f64 psnr = Psnr(*sequence.Add(frame), frame);
+    if (isSettled) worst = std::min(worst, psnr);
+    allowed += 4000 * seconds;
+  }
+  EXPECT_GT(worst, 40) << sequence.types;
+  EXPECT_LT(sequence.stream.size(), 1.1 * allowed);
 }
 
 TEST(Svq1Encoder, PlacesKeyFramesByRateDemandAndCuts) {

@@ -169,8 +169,10 @@ void RateControl::CountDelivered(i64 bits, int estimatedTrailerBits) {
     repayment_ = keyDebt_ / KeyDistance(keyFrameRate_, kFewestRepayments);
     if (!mayDrop_ || keyFrameRate_ == 1) Settle();
   } else {
+    // After black, which leaves no errors, bits would seem to be free.
     for (int plane = 0; plane < kPlanes; ++plane)
-      meanErrors_[plane] = Snapped((frameErrors_[plane] + meanErrors_[plane]) * 0.5);
+      meanErrors_[plane] =
+          std::max(Snapped((frameErrors_[plane] + meanErrors_[plane]) * 0.5), 1.0f);
     Settle();
   }
 }

@@ -65,12 +65,18 @@ class Encoder::Attempt {
     return CodeKeyPicture(job_);
   }
 
-  CodedPicture CodeKey() {
-    CodedPicture picture = CodeKeyAt(history_.rate.BeginKey());
-    KeySizeSearch search(history_.rate.KeySizes(), finest_);
+  CodedPicture CodeKeyWithin(SizeRange sizes, int firstQuantiser) {
+    CodedPicture picture = CodeKeyAt(firstQuantiser);
+    KeySizeSearch search(sizes, finest_);
     while (const std::optional<int> next = search.After(PictureQuantiser(), picture.account.bits))
       picture = CodeKeyAt(*next);
-    history_.rate.EndKey(picture.account);
+    return picture;
+  }
+
+  CodedPicture CodeKey() {
+    RateControl& rate = history_.rate;
+    const CodedPicture picture = CodeKeyWithin(rate.KeySizes(), rate.BeginKey());
+    rate.EndKey(picture.account);
     return picture;
   }
 
@@ -98,13 +104,14 @@ class Encoder::Attempt {
   }
 
   CodedPicture CodePredictedOrCut(f32 framesPerSecond) {
-    const PicturePlan plan = history_.rate.PlanPredicted();
+    RateControl& rate = history_.rate;
+    const PicturePlan plan = rate.PlanPredicted();
     CodedPicture picture = CodePredicted(plan, framesPerSecond);
     if (IsCut(picture)) {
-      picture = CodeKeyAt(history_.rate.BeginCut());
-      history_.rate.EndCut(picture.account);
+      picture = CodeKeyWithin(rate.CutSizes(), rate.BeginCut());
+      rate.EndCut(picture.account);
     } else {
-      history_.rate.EndPredicted(plan, picture.account);
+      rate.EndPredicted(plan, picture.account);
     }
     return picture;
   }

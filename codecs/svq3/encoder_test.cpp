@@ -254,6 +254,21 @@ TEST(Svq3Encoder, HoldsADataRateWhereNothingMoves) {
     }
 }
 
+TEST(Svq3Encoder, ASlideShowStaysSharpWithinADataRate) {
+  for (const i32 keyFrameRate : {0, 100}) {
+    Sequence sequence(96, 64);
+    f64 worst = 99, allowed = 0;
+    for (const auto& [frame, seconds, isSettled] : film::SlideShow(96, 64)) {
+      const RateRequest rate{0, 4000, static_cast<f32>(1 / seconds), keyFrameRate};
+      const f64 psnr = Psnr(sequence.Code(frame, {.rate = rate}), frame, 0);
+      if (isSettled) worst = std::min(worst, psnr);
+      allowed += 4000 * seconds;
+    }
+    EXPECT_GT(worst, 47) << sequence.kinds;
+    EXPECT_LT(sequence.all.size(), 1.1 * allowed);
+  }
+}
+
 TEST(Svq3Encoder, SkipsFramesAtARateItCannotHoldButNoForcedKeyFrame) {
   Sequence sequence(32, 32);
   FrameRequest request{.rate = {0, 1, 1000, 30}};

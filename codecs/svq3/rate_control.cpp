@@ -50,17 +50,17 @@ std::optional<int> KeySizeSearch::After(int quantiser, i64 bits) {
   return next;
 }
 
-bool FrameSkipper::Skips(i64 frameNumber, i64 target, f32 framesPerSecond) {
+bool FrameSkipper::Skips(i64 frameNumber, i64 share, f32 framesPerSecond) {
   const auto framesIn = [&](f64 seconds) { return static_cast<int>(framesPerSecond * seconds); };
   if (countdown_ <= 0) {
-    if (static_cast<f64>(credit_) >= -static_cast<f64>(target) * framesPerSecond) return false;
+    if (static_cast<f64>(credit_) >= -static_cast<f64>(share) * framesPerSecond) return false;
     period_ = 2;
     countdown_ = framesIn(3);
     return true;
   }
   if (frameNumber % period_ == 0) return false;
   if (--countdown_ > 0) return true;
-  if (credit_ < target * 3 / 2) {
+  if (credit_ < share * 3 / 2) {
     period_ += 2;
     countdown_ = framesIn(3);
   } else if (period_ > 2) {
@@ -70,9 +70,10 @@ bool FrameSkipper::Skips(i64 frameNumber, i64 target, f32 framesPerSecond) {
   return true;
 }
 
+// In place of a frame that lasts a second or more, the last picture would stand for all that time.
 bool RateControl::SkipsFrame(const RateRequest& request) {
-  if (request.dataRate <= 0 || frames_ < kFramesBeforeSkipping ||
-      !skipper_.Skips(frames_, lastTarget_, request.framesPerSecond))
+  if (request.dataRate <= 0 || request.framesPerSecond <= 1 || frames_ < kFramesBeforeSkipping ||
+      !skipper_.Skips(frames_, ShareOf(request), request.framesPerSecond))
     return false;
   skipper_.Credit(ShareOf(request));
   if (debt_ > 0) debt_ -= repayment_;
@@ -90,13 +91,14 @@ int RateControl::FirstQuantiser() const {
 
 void RateControl::BeginFrame(const RateRequest& request, bool isKey) {
   request_ = request;
+  if (request_.keyFrameRate == 0) request_.keyFrameRate = INT32_MAX;
   share_ = Limited() ? ShareOf(request) : 0;
   if (!Limited()) {
     quantiser_ = Held((3150 - 31 * request.quality) / 100 - (isKey ? kKeyAdvantage : 0));
   } else if (frames_ == 0) {
     keyQuantiser_ = quantiser_ = FirstQuantiser();
     keyFrames_ = 1;
-  } else if (request.keyFrameRate > 1) {
+  } else if (request_.keyFrameRate > 1) {
     quantiser_ = Held((usual_ + usualBefore_ + 1) / 2 - kKeyAdvantage);
   }
 }
@@ -114,7 +116,6 @@ void RateControl::EndPredicted(const PicturePlan& plan, const PictureAccount& ac
   afterKey_ = false;
   ++frames_;
   if (!Limited()) return;
-  lastTarget_ = plan.target;
   excess_ += account.macroblockBits - plan.target;
   skipper_.Credit(plan.target - account.bits);
   if (debt_ > 0) debt_ -= std::max<i64>(0, share_ - account.bits - kRepaymentReserve);
@@ -150,6 +151,10 @@ int RateControl::BeginCut() {
   return Limited() ? static_cast<int>(keyQuantiser_) : Held(usual_ - kKeyAdvantage);
 }
 
+// Nobody has planned for a cut, and the next key picture needs its own part. But even in debt a
+// frame's share is there to be spent.
+SizeRange RateControl::CutSizes() const { return {.most = std::max(KeySizes().most / 2, share_)}; }
+
 void RateControl::EndCut(const PictureAccount& account) {
   AccountForKey(account, kMostRepaymentsOfCut);
 }
@@ -160,10 +165,8 @@ void RateControl::AccountForKey(const PictureAccount& account, i64 mostRepayment
   afterKey_ = true;
   ++frames_;
   if (!Limited()) return;
-  lastTarget_ = share_;
   debt_ += account.bits - share_;
-  const i64 between = request_.keyFrameRate > 0 ? request_.keyFrameRate - 1 : mostRepayments;
-  const i64 repayments = std::max<i64>(1, std::min(between, mostRepayments));
+  const i64 repayments = std::max<i64>(1, std::min<i64>(request_.keyFrameRate - 1, mostRepayments));
   repayment_ = (debt_ + repayments / 2) / repayments;
 }
 

@@ -50,11 +50,12 @@ class KeySizeSearch {
   bool done_ = false;
 };
 
-// Once predicted pictures are a second of bits behind, only every second frame is coded, and fewer
-// and fewer while that does not help.
+// Once predicted pictures are a second of the data rate behind, only every second frame is coded,
+// and fewer and fewer while that does not help.
 class FrameSkipper {
  public:
-  bool Skips(i64 frameNumber, i64 target, f32 framesPerSecond);
+  // The share is what the data rate gives a frame.
+  bool Skips(i64 frameNumber, i64 share, f32 framesPerSecond);
   void Credit(i64 bits) { credit_ += bits; }
 
  private:
@@ -86,6 +87,7 @@ class RateControl {
 
   // For a key picture in place of a predicted one.
   int BeginCut();
+  SizeRange CutSizes() const;
   void EndCut(const PictureAccount& account);
 
  private:
@@ -99,11 +101,10 @@ class RateControl {
   i64 frames_ = 0;
   FrameSkipper skipper_;
 
-  i64 share_ = 0;       // of each frame in the data rate
-  i64 lastTarget_ = 0;  // of the last picture
-  i64 excess_ = 0;      // of the predicted pictures over their targets
-  i64 debt_ = 0;        // of the key pictures over their shares
-  i64 repayment_ = 0;   // which each predicted picture's target is lowered by while there is debt
+  i64 share_ = 0;      // of this frame in the data rate
+  i64 excess_ = 0;     // of the predicted pictures over their targets
+  i64 debt_ = 0;       // of the key pictures over their shares
+  i64 repayment_ = 0;  // which each predicted picture's target is lowered by while there is debt
 
   int quantiser_ = 0;                // of this frame, until its picture has brought its own
   int usual_ = 0, usualBefore_ = 0;  // quantiser of predicted pictures, now and a picture ago

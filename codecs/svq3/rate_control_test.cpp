@@ -46,6 +46,7 @@ TEST(Svq3Rate, AKeyPictureMayTakeWhatTheFramesGetUntilItIsRepaid) {
   for (const auto& [keyFrameRate, framesPerSecond, least, most] :
        {std::tuple{20, 10.0f, 0, 20 * 800 - 500},
         {1000, 10.0f, 0, 40 * 800 - 500},
+        {0, 10.0f, 0, 40 * 800 - 500},
         {20, 0.1f, 0, 80000 - 500},
         {1, 10.0f, 600, 1000}}) {
     const RateRequest request{0, 1000, framesPerSecond, keyFrameRate};
@@ -54,6 +55,7 @@ TEST(Svq3Rate, AKeyPictureMayTakeWhatTheFramesGetUntilItIsRepaid) {
     rate.EndKey({.bits = 500 + static_cast<i64>(8000 / framesPerSecond)});
     EXPECT_EQ(rate.KeySizes().least, least);
     EXPECT_EQ(rate.KeySizes().most, most);
+    EXPECT_EQ(rate.CutSizes().most, std::max<i64>(most / 2, 8000 / framesPerSecond));
   }
 }
 
@@ -66,6 +68,21 @@ TEST(Svq3Rate, AKeyPictureIsTriedInStepsOfTwoAndOneBack) {
   EXPECT_EQ(KeySizeSearch({7500, 12500}, 0).After(10, 12500), std::nullopt);
   EXPECT_EQ(KeySizeSearch({7500, 12500}, 0).After(30, 20000), 31);
   EXPECT_EQ(KeySizeSearch({7500, 12500}, 5).After(5, 100), std::nullopt);
+}
+
+TEST(Svq3Rate, SkipsOnceASecondOfTheDataRateIsOverspentButNoFrameThatLastsAsLong) {
+  const RateRequest request{0, 1000, 10, 100};
+  RateControl rate(16, 16);
+  rate.BeginFrame(request, true);
+  rate.EndKey({.bits = 33 * 1000});
+  for (const i64 bits : std::vector<i64>(20, 300)) {
+    EXPECT_FALSE(rate.SkipsFrame(request));
+    rate.BeginFrame(request, false);
+    rate.EndPredicted(rate.PlanPredicted(), {.bits = bits});
+  }
+  rate.EndPredicted(rate.PlanPredicted(), {.bits = 8000});
+  EXPECT_FALSE(rate.SkipsFrame({0, 1000, 1, 100}));
+  EXPECT_TRUE(rate.SkipsFrame(request));
 }
 
 TEST(Svq3Rate, SkippingGrowsUntilItHelpsAndThenEbbs) {

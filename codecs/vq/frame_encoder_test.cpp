@@ -188,6 +188,23 @@ TEST(VqFrames, BusyPicturesKeepTheDataRate) {
   }
 }
 
+TEST(VqFrames, ASlideShowStaysSharpWithinADataRate) {
+  Link link{{.size = {.rate = DataRate{40000, 0, 100, 0, true}}}};
+  DataRate& rate = *link.size.rate;
+  f64 worst = 0, allowed = 0, total = 0;
+  for (const auto& [frame, seconds, isSettled] : film::SlideShow(160, 120)) {
+    rate.frameDuration = static_cast<u32>(1000 * seconds);
+    const f64 error = Error(link.Send(frame), frame);
+    if (isSettled) worst = std::max(worst, error);
+    allowed += rate.bytesPerSecond * seconds;
+    total += static_cast<f64>(link.last.bytes.size());
+    rate.overrun = static_cast<i32>(total - allowed);
+    rate.firstFrame = false;
+  }
+  EXPECT_LT(worst, 9);
+  EXPECT_LE(total, allowed);
+}
+
 TEST(VqFrames, ASlowFadeIsFollowed) {
   Link link;
   for (u8 level = 100; level < 120; ++level)
