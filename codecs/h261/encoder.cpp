@@ -2,12 +2,14 @@
 
 #include "codecs/h261/picture_coder.h"
 #include "codecs/h261/syntax.h"
+#include "codecs/macroblocks/key_frame_need.h"
 #include "codecs/macroblocks/source_conversion.h"
 
 namespace h261 {
 namespace {
 
 using macroblocks::kCoarsestQuantiser;
+using macroblocks::KeyFramePace;
 using macroblocks::MacroblocksFor;
 using macroblocks::QuantiserModel;
 
@@ -39,7 +41,7 @@ class Encoder::FrameCoder {
   // False when the frame does not fit.
   bool Code() {
     TakeSource();
-    intra_ = KeyFrameIsDue() || !Predict();
+    intra_ = keyFrame_.due || request_.number < kOpeningKeyFrames || !Predict();
     if (request_.dataRate) return CodeWithinRate(*request_.dataRate);
     return CodeToFit(FixedQuantiser(request_.spatialQuality, intra_), std::nullopt);
   }
@@ -62,26 +64,6 @@ class Encoder::FrameCoder {
     PlanIntraPicture(source_.luma, request_.fast, plan_);
   }
 
-  i64 FramesSinceKeyFrame() const { return i64{request_.number} - history_.lastKeyFrame; }
-
-  // A data rate may put a key frame off, but not for good.
-  bool KeyFrameIsOverdue() const {
-    return request_.keyFrameRate > 0 &&
-           FramesSinceKeyFrame() >= macroblocks::OverdueAfter(request_.keyFrameRate);
-  }
-
-  // Then no empty picture takes its place, whatever it costs.
-  bool MustBeKeyFrame() const {
-    return request_.forcesKeyFrame || request_.number == 0 || !history_.reference ||
-           KeyFrameIsOverdue();
-  }
-
-  bool KeyFrameIsDue() const {
-    if (MustBeKeyFrame() || request_.number < kOpeningKeyFrames) return true;
-    if (request_.keyFrameRate == 0) return request_.wantsKeyFrame;
-    return FramesSinceKeyFrame() >= request_.keyFrameRate;
-  }
-
   ConstPicture Reference() const {
     return format_.Layout().Over<const u8>(history_.reference->samples);
   }
@@ -100,10 +82,10 @@ class Encoder::FrameCoder {
   bool CodeWithinRate(DataRate rate) {
     RateBuffer& buffer = history_.buffer;
     bool accepted = false;
-    if (MustBeKeyFrame() || buffer.HasRoom(rate)) {
+    if (keyFrame_.must || buffer.HasRoom(rate)) {
       const f64 target = buffer.Target(rate, intra_, format_.LumaSamples());
       if (!CodeToTarget(target, rate)) return false;
-      accepted = MustBeKeyFrame() || buffer.Accepts(rate, bits_, target);
+      accepted = keyFrame_.must || buffer.Accepts(rate, bits_, target);
     }
     if (!accepted && !CodeEmpty()) return false;
     buffer.Count(rate, bits_, request_.fast, !accepted);
@@ -177,6 +159,9 @@ class Encoder::FrameCoder {
   const std::span<u8> destination_;
   BitWriter writer_;
   History history_;
+  const macroblocks::KeyFrameNeed keyFrame_{request_, history_.lastKeyFrame,
+                                            request_.number == 0 || !history_.reference,
+                                            KeyFramePace::kCounted};
   PicturePlan& plan_;
   const Picture source_;
   Reconstruction& rebuilt_;

@@ -89,6 +89,30 @@ TEST(H261Encoder, WritesAKnownPicture) {
   EXPECT_EQ(crc32(0, bytes.data(), 3264), 0xfe416ef4);
 }
 
+TEST(H261Encoder, WritesKnownFilmsInEverySearchModeAndRateModel) {
+  const DataRate low = BytesPerFrame(300), high = BytesPerFrame(2500);
+  const struct {
+    FrameRequest request;
+    u32 checksum;
+  } cases[] = {
+      {{.spatialQuality = 600}, 0xad864963},
+      {{.dataRate = low}, 0x071f27f1},
+      {{.dataRate = low, .fast = true}, 0x09472005},
+      {{.dataRate = high, .keyFrameRate = 5}, 0x613f9afc},
+      {{.dataRate = high, .keyFrameRate = 5, .fast = true}, 0xdfff697c},
+  };
+  for (const auto& each : cases) {
+    Sequence sequence(kQcif, each.request);
+    sequence.next.number = 3;
+    uLong checksum = 0;
+    for (int n = 3; n < 16; ++n) {
+      sequence.Put(Mixed(kWidth, kHeight, n));
+      checksum = crc32(checksum, sequence.bytes.data(), static_cast<uInt>(sequence.bytes.size()));
+    }
+    EXPECT_EQ(checksum, each.checksum) << &each - cases << sequence.kinds;
+  }
+}
+
 TEST(H261Encoder, IntraPicturesGetAThirdOfTheFixedQuantiser) {
   for (const auto& [quality, predicted, intra] :
        {std::tuple{0u, 31, 10}, {512, 8, 2}, {730, 5, 1}, {1024, 1, 1}}) {
@@ -334,6 +358,23 @@ TEST_P(H261DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
     EXPECT_LT(std::ranges::count(sequence.kinds, 'E'), 5) << sequence.kinds;
     EXPECT_LT(total, (frames + 30) * bytesPerFrame);
   }
+}
+
+TEST_P(H261DataRate, ASlideShowStaysSharp) {
+  const auto [bytesPerFrame, fast] = GetParam();
+  Sequence sequence(kQcif, {.fast = fast});
+  f64 worst = 99, allowed = 0, total = 0;
+  for (const auto& [frame, seconds, isSettled] : film::SlideShow(kWidth, kHeight)) {
+    sequence.next.dataRate = {80.0 * bytesPerFrame, seconds};
+    sequence.Put(frame);
+    const f64 psnr =
+        macroblocks::Psnr(sequence.picture.planes[0], CopyOf(macroblocks::Converted(frame))[0]);
+    if (isSettled) worst = std::min(worst, psnr);
+    allowed += 10 * seconds * bytesPerFrame;
+    total += static_cast<f64>(sequence.bytes.size());
+  }
+  EXPECT_GT(worst, 26) << sequence.kinds;
+  EXPECT_LT(total, allowed + 30 * bytesPerFrame);
 }
 
 INSTANTIATE_TEST_SUITE_P(Bytes, H261DataRate,

@@ -1,5 +1,7 @@
 #include "codecs/h263/analysis.h"
 
+#include <algorithm>
+
 #include "codecs/h263/fast_search.h"
 
 namespace h263 {
@@ -18,10 +20,11 @@ struct Measure {
 
   static u8 Mean(int sum) { return static_cast<u8>((sum + kSamples / 2) / kSamples); }
 
+  // From a mean that an intra block can have. Black is off by 1 from any, as from a prediction.
   static int Deviation(const ConstPlane& source, Place place) {
     const macroblocks::ConstSamples block = LumaAt(source, place);
-    return macroblocks::BlockDeviation<16, 16, Kind>(
-        block, Mean(macroblocks::BlockSum<16, 16, Kind>(block)));
+    const int mean = std::clamp<int>(Mean(macroblocks::BlockSum<16, 16, Kind>(block)), 1, 254);
+    return macroblocks::BlockDeviation<16, 16, Kind>(block, mean);
   }
 };
 using Thorough = Measure<Pattern::kAll>;

@@ -28,8 +28,10 @@ class BufferModel {
   bool Accepts(DataRate rate, f64 bits, f64 target) const {
     return buffer_.Accepts(rate, bits, target);
   }
-  // Every picture that is sent, an empty one too.
-  void Count(DataRate rate, f64 bits) { buffer_.Count(rate, bits, true); }
+  // Every picture that is sent, also an empty one, which may stand for one that was refused.
+  void Count(DataRate rate, f64 bits, bool refused = false) {
+    buffer_.Count(rate, bits, true, refused);
+  }
   void CountKeyFrame(DataRate rate, f64 bits, u32 framesSinceLast);
 
  private:

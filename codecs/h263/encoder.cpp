@@ -2,17 +2,25 @@
 
 #include "codecs/h263/analysis.h"
 #include "codecs/h263/picture_coder.h"
+#include "codecs/macroblocks/key_frame_need.h"
 #include "codecs/macroblocks/source_conversion.h"
 
 namespace h263 {
 namespace {
 
+using macroblocks::KeyFramePace;
 using macroblocks::QuantiserModel;
 
 constexpr int kMillisecondsInTick = 33;  // of the temporal reference
 constexpr int kUnusedQuantiser = 8;      // in the header of a picture that was never tried
 
 u32 PeriodOf(u32 keyFrameRate) { return keyFrameRate > 0 ? keyFrameRate : kForcedUpdatePeriod; }
+
+KeyFramePace PaceOf(const FrameRequest& request, Refresh refresh) {
+  if (refresh == Refresh::kGradual) return KeyFramePace::kNone;
+  return request.dataRate || request.hasUntimedRate ? KeyFramePace::kCounted
+                                                    : KeyFramePace::kByCaller;
+}
 
 }  // namespace
 
@@ -25,6 +33,8 @@ class Encoder::FrameCoder {
         before_(before),
         request_(request),
         gradual_(refresh == Refresh::kGradual),
+        opensSequence_(request.number == 0 || !before.shown),
+        keyFrame_(request, before.lastKeyFrame, opensSequence_, PaceOf(request, refresh)),
         destination_(destination),
         format_(encoder.format_),
         source_(format_.Layout().Over<u8>(encoder.source_)),
@@ -50,36 +60,10 @@ class Encoder::FrameCoder {
  private:
   // ---- Intra or predicted ----
 
-  bool OpensSequence() const { return request_.number == 0 || !before_.shown; }
-
-  u32 FramesSinceKeyFrame() const {
-    return static_cast<u32>(request_.number) - static_cast<u32>(before_.lastKeyFrame);
-  }
-
-  // A data rate may put a key frame off, but not for good.
-  bool KeyFrameIsOverdue() const {
-    return request_.dataRate && !gradual_ && request_.keyFrameRate > 0 &&
-           FramesSinceKeyFrame() >= macroblocks::OverdueAfter(request_.keyFrameRate);
-  }
-
-  // Then no empty picture takes its place, whatever it costs.
-  bool MustBeKeyFrame() const {
-    return OpensSequence() || request_.forcesKeyFrame || KeyFrameIsOverdue();
-  }
-
-  bool KeyFrameIsDue() const {
-    if (MustBeKeyFrame()) return true;
-    if (request_.keyFrameRate == 0) return request_.wantsKeyFrame;
-    if (gradual_) return false;
-    return request_.dataRate ? FramesSinceKeyFrame() >= request_.keyFrameRate
-                             : request_.wantsKeyFrame;
-  }
-
   void Plan() {
     ConvertSourceOnBlack(request_.source, source_);
-    const bool due = KeyFrameIsDue();
-    if (due && gradual_) refresh_.Restart(PeriodOf(request_.keyFrameRate));
-    intra_ = due || !Predict();
+    if (keyFrame_.due && gradual_) refresh_.Restart(PeriodOf(request_.keyFrameRate));
+    intra_ = keyFrame_.due || !Predict();
     if (intra_) PlanIntraPicture(source_.luma, request_.fast, plan_);
   }
 
@@ -109,28 +93,28 @@ class Encoder::FrameCoder {
   }
 
   void CodeByTiming(TimingModel& model, DataRate rate) {
-    if (OpensSequence()) model.Restart(rate);
-    auto trial = model.Begin(rate, intra_, BaseQuantiser(request_.spatialQuality, intra_));
+    if (opensSequence_) model.Restart();
+    auto trial = model.Begin(intra_, BaseQuantiser(request_.spatialQuality, intra_));
     do WritePicture(ShapedQuantisers(plan_, trial.quantiser));
-    while (AnythingCoded() && model.Adjust(trial, rate, bits_));
-    ReplaceUnless(model.Accepts(trial, rate, bits_));
-    if (AnythingCoded()) model.Remember(trial);
+    while (model.Adjust(trial, rate, bits_));
+    if (Keep(model.Accepts(trial, rate, bits_))) model.Remember(trial);
     model.Count(rate, bits_);
   }
 
   void CodeByBuffer(BufferModel& model, DataRate rate) {
-    if (MustBeKeyFrame() || model.HasRoom(rate, intra_ && before_.kind == FrameKind::kKey)) {
+    bool kept = false;
+    if (keyFrame_.must || model.HasRoom(rate, intra_ && before_.kind == FrameKind::kKey)) {
       const f64 target = model.Target(rate, intra_, format_);
       CodeToTarget(model, rate, target);
-      ReplaceUnless(model.Accepts(rate, bits_, target));
+      kept = Keep(model.Accepts(rate, bits_, target));
     } else {
       after_.temporalReference = before_.temporalReference;
       WriteEmptyPicture(kUnusedQuantiser);
     }
     if (after_.kind == FrameKind::kKey)
-      model.CountKeyFrame(rate, bits_, FramesSinceKeyFrame());
+      model.CountKeyFrame(rate, bits_, keyFrame_.framesSinceLast);
     else
-      model.Count(rate, bits_);
+      model.Count(rate, bits_, !kept);
   }
 
   void CodeToTarget(BufferModel& model, DataRate rate, f64 target) {
@@ -145,8 +129,11 @@ class Encoder::FrameCoder {
     model.Learn(shares.Learned(), tally_.quantiserSum, tally_.codedCount);
   }
 
-  void ReplaceUnless(bool accepted) {
-    if (!accepted && AnythingCoded() && !MustBeKeyFrame()) WriteEmptyPicture(tally_.firstQuantiser);
+  // False when an empty picture takes the place of this one.
+  bool Keep(bool accepted) {
+    if (accepted || after_.kind == FrameKind::kEmpty || keyFrame_.must) return true;
+    WriteEmptyPicture(tally_.firstQuantiser);
+    return false;
   }
 
   // ---- One pass over the picture ----
@@ -154,7 +141,7 @@ class Encoder::FrameCoder {
   PictureHeader Header() const {
     return {.format = format_,
             .temporalReference = after_.temporalReference,
-            .inter = !OpensSequence(),
+            .inter = !opensSequence_,
             .unrestrictedVectors = !request_.fast};
   }
 
@@ -186,8 +173,6 @@ class Encoder::FrameCoder {
     after_.shown = shown;
   }
 
-  bool AnythingCoded() const { return after_.kind != FrameKind::kEmpty; }
-
   // ---- What the next frame finds ----
 
   void Conclude() {
@@ -208,7 +193,8 @@ class Encoder::FrameCoder {
   Encoder& encoder_;
   const History& before_;
   const FrameRequest& request_;
-  const bool gradual_;
+  const bool gradual_, opensSequence_;
+  const macroblocks::KeyFrameNeed keyFrame_;
   const std::span<u8> destination_;
   const PictureFormat format_;
   const Picture source_;

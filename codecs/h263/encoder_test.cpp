@@ -31,6 +31,35 @@ TEST(H263Encoder, WritesAKnownPicture) {
   EXPECT_EQ(sequence.picture.groupStarts, (std::vector{444, 885, 1326, 1767, 2208}));
 }
 
+TEST(H263Encoder, WritesKnownFilmsInEverySearchModeAndRateModel) {
+  const DataRate low = BytesPerFrame(250), high = BytesPerFrame(1500);
+  const struct {
+    FrameRequest request;
+    Refresh refresh;
+    u32 checksum;
+  } cases[] = {
+      {{.spatialQuality = 600}, Refresh::kByKeyFrames, 0x8627470a},
+      {{.spatialQuality = 600, .fast = true}, Refresh::kByKeyFrames, 0x5930a471},
+      {{.spatialQuality = 900, .keyFrameRate = 4}, Refresh::kGradual, 0x4e27bfe6},
+      {{.spatialQuality = 900, .dataRate = low}, Refresh::kByKeyFrames, 0xa4ee49dd},
+      {{.spatialQuality = 900, .dataRate = high, .keyFrameRate = 5},
+       Refresh::kByKeyFrames,
+       0x209c0b0f},
+      {{.dataRate = low, .fast = true}, Refresh::kByKeyFrames, 0xab6a24c3},
+      {{.dataRate = high, .keyFrameRate = 5, .fast = true}, Refresh::kByKeyFrames, 0x13a129b6},
+  };
+  for (const auto& each : cases) {
+    Sequence sequence(kSubQcif, each.request);
+    sequence.refresh = each.refresh;
+    uLong checksum = 0;
+    for (int n = 3; n < 16; ++n) {
+      sequence.Put(Mixed(kWidth, kHeight, n));
+      checksum = crc32(checksum, sequence.bytes.data(), static_cast<uInt>(sequence.bytes.size()));
+    }
+    EXPECT_EQ(checksum, each.checksum) << &each - cases << sequence.kinds;
+  }
+}
+
 struct FilmCase {
   const char* name;
   PictureFormat format;
@@ -154,6 +183,7 @@ TEST(H263Encoder, ChoosesKeyFrames) {
       {{.dataRate = ample, .keyFrameRate = 2, .wantsKeyFrame = true}, kGradual, "KPPPP"},
       {{.keyFrameRate = 2}, kByKeyFrames, "KPPPP"},
       {{.keyFrameRate = 2, .wantsKeyFrame = true}, kByKeyFrames, "KKKKK"},
+      {{.hasUntimedRate = true, .keyFrameRate = 2}, kByKeyFrames, "KPKPK"},
       {{.dataRate = ample, .wantsKeyFrame = true, .fast = true}, kByKeyFrames, "KEKEK"},
       {{.dataRate = BytesPerFrame(1)}, kByKeyFrames, "KEEEE"},
       {{.dataRate = BytesPerFrame(1), .fast = true}, kByKeyFrames, "KEEEE"},
@@ -191,6 +221,26 @@ TEST(H263Encoder, ACutMakesAKeyFrameThatNeedsNothingBeforeIt) {
   ASSERT_EQ(sequence.Put(Flat(250)), 'K');
   EXPECT_TRUE(reference::h263::Decoder(LibraryTransform).Decode(sequence.bytes).planes ==
               sequence.picture.planes);
+}
+
+TEST(H263Encoder, BlackIsNoCut) {
+  for (const bool fast : {false, true}) {
+    Sequence sequence(kSubQcif, {.spatialQuality = 512, .fast = fast});
+    for (int n = 0; n < 3; ++n) sequence.Put(Flat(0));
+    EXPECT_EQ(sequence.kinds, "KEE");
+  }
+}
+
+TEST(H263Encoder, AStillPictureSharpensWithinADataRate) {
+  Sequence sequence(kSubQcif, {.spatialQuality = 1024, .dataRate = BytesPerFrame(200)});
+  const Frame frame = film::Photograph(kWidth, kHeight, 1);
+  const reference::Plane source = CopyOf(macroblocks::Converted(frame))[0];
+  std::vector<f64> psnr;
+  for (int n = 0; n < 60; ++n) {
+    sequence.Put(frame);
+    psnr.push_back(macroblocks::Psnr(sequence.picture.planes[0], source));
+  }
+  EXPECT_GT(psnr.back(), psnr.front() + 2) << sequence.kinds;
 }
 
 TEST(H263Encoder, LeavesOutWhatTheSourceDoesNotReach) {
@@ -305,6 +355,23 @@ TEST_P(H263DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
   }
   EXPECT_LT(sequence.kinds.find_first_not_of('E', kCut), kCut + 3u) << sequence.kinds;
   EXPECT_LT(total / bytes, kFrames + 4 * kFrameRate) << sequence.kinds;
+}
+
+TEST_P(H263DataRate, ASlideShowStaysSharp) {
+  const auto [bytes, fast] = GetParam();
+  Sequence sequence(kSubQcif, {.spatialQuality = 1024, .fast = fast});
+  f64 worst = 99, allowed = 0, total = 0;
+  for (const auto& [frame, seconds, isSettled] : film::SlideShow(kWidth, kHeight)) {
+    sequence.next.dataRate = {80.0 * bytes, seconds};
+    sequence.Put(frame);
+    const f64 psnr =
+        macroblocks::Psnr(sequence.picture.planes[0], CopyOf(macroblocks::Converted(frame))[0]);
+    if (isSettled) worst = std::min(worst, psnr);
+    allowed += 10 * seconds * bytes;
+    total += static_cast<f64>(sequence.bytes.size());
+  }
+  EXPECT_GT(worst, 26) << sequence.kinds;
+  EXPECT_LT(total, allowed + 30 * bytes);
 }
 
 INSTANTIATE_TEST_SUITE_P(Bytes, H263DataRate,

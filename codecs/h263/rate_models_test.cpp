@@ -10,7 +10,7 @@ constexpr DataRate kRate{8000, 0.125};  // 1000 bits a frame
 
 // For a picture that comes to `work` bits divided by its quantiser.
 TimingModel::Trial Settle(TimingModel& model, bool intra, int base, f64 work) {
-  TimingModel::Trial trial = model.Begin(kRate, intra, base);
+  TimingModel::Trial trial = model.Begin(intra, base);
   while (model.Adjust(trial, kRate, work / trial.quantiser)) continue;
   return trial;
 }
@@ -25,12 +25,12 @@ TEST(H263TimingModel, FindsTheQuantiserThatSuitsTheLead) {
 
   model.Remember(busy);
   EXPECT_EQ(Settle(model, false, 8, 10).quantiser, 9);
-  EXPECT_EQ(model.Begin(kRate, true, 4).quantiser, 4);
+  EXPECT_EQ(model.Begin(true, 4).quantiser, 4);
 }
 
 TEST(H263TimingModel, RefusesWhatLeavesNoLeadUntilTimeHasPassed) {
   TimingModel model;
-  const auto predicted = model.Begin(kRate, false, 8), intra = model.Begin(kRate, true, 8);
+  const auto predicted = model.Begin(false, 8), intra = model.Begin(true, 8);
   EXPECT_TRUE(model.Accepts(predicted, kRate, 20000));
   EXPECT_FALSE(model.Accepts(predicted, kRate, 20001));
   EXPECT_TRUE(model.Accepts(intra, kRate, 22000));

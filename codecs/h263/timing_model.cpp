@@ -8,11 +8,11 @@ namespace {
 using macroblocks::kCoarsestQuantiser;
 using macroblocks::kFinestQuantiser;
 
-constexpr f64 kCredit = 3, kIdealLead = 2;
+constexpr f64 kIdealLead = 2;
 constexpr f64 kLeastLead = 0.5, kLeastLeadAfterIntra = 0.2;
 constexpr f64 kIntraWorth = 20;  // in predicted pictures
 
-// How many frame intervals a picture may take to send: 1 at the ideal lead.
+// For how many times its duration a picture may be sent: 1 at the ideal lead.
 f64 Allowance(f64 lead, bool intra) {
   const f64 off = lead - kIdealLead;
   return (intra ? kIntraWorth : 1) * (lead / kIdealLead + 0.25 * off * off * off);
@@ -26,14 +26,12 @@ f64 Tolerance(const TimingModel::Trial& trial) {
 
 }  // namespace
 
-void TimingModel::Restart(DataRate rate) {
-  frameInterval_ = rate.frameSeconds;
+void TimingModel::Restart() {
   elapsed_ = busy_ = 0;
   credit_ = kCredit;
 }
 
-TimingModel::Trial TimingModel::Begin(DataRate rate, bool intra, int baseQuantiser) {
-  if (frameInterval_ == 0) Restart(rate);
+TimingModel::Trial TimingModel::Begin(bool intra, int baseQuantiser) const {
   return {intra, baseQuantiser, std::max(baseQuantiser, lastQuantisers_[intra])};
 }
 
@@ -43,7 +41,7 @@ f64 TimingModel::LeadAfter(DataRate rate, f64 sending) const {
 
 bool TimingModel::Adjust(Trial& trial, DataRate rate, f64 bits) const {
   const f64 sending = bits / rate.bitsPerSecond, tolerance = Tolerance(trial);
-  const f64 allowed = Allowance(LeadAfter(rate, sending), trial.intra) * frameInterval_;
+  const f64 allowed = Allowance(LeadAfter(rate, sending), trial.intra) * rate.frameSeconds;
   if (sending >= (1 + tolerance) * allowed && trial.quantiser < kCoarsestQuantiser) {
     ++trial.quantiser;
     trial.raised = true;

@@ -20,10 +20,10 @@ class TimingModel {
     bool raised = false;
   };
 
-  // With three seconds of credit. The first Begin does it too.
-  void Restart(DataRate rate);
+  // With three seconds of credit.
+  void Restart();
 
-  Trial Begin(DataRate rate, bool intra, int baseQuantiser);
+  Trial Begin(bool intra, int baseQuantiser) const;
   // True when the picture, which came to these bits, is to be coded with a new quantiser. Once that
   // has gone up it does not come down, so the search ends.
   bool Adjust(Trial& trial, DataRate rate, f64 bits) const;
@@ -35,12 +35,13 @@ class TimingModel {
   void Count(DataRate rate, int bits);
 
  private:
+  static constexpr f64 kCredit = 3;
+
   f64 LeadAfter(DataRate rate, f64 sending) const;
 
   // All in seconds.
-  f64 frameInterval_ = 0;
   f64 elapsed_ = 0;
-  f64 credit_ = 0, busy_ = 0;  // sending uses up the first, and then adds to the second
+  f64 credit_ = kCredit, busy_ = 0;  // sending uses up the first, and then adds to the second
   std::array<int, 2> lastQuantisers_{};
 };
 

@@ -14,7 +14,8 @@ struct FrameRequest {
   i32 number = 0;            // the last one again takes that frame's place
   u32 spatialQuality = 0;
   std::optional<DataRate> dataRate = {};
-  u32 milliseconds = 0;  // how long the frame lasts, known at times without a data rate too
+  bool hasUntimedRate = false;  // one for frames without a duration, which limits nothing
+  u32 milliseconds = 0;         // how long the frame lasts, known at times without a data rate too
   u32 keyFrameRate = 0;
   bool wantsKeyFrame = false;  // a key-frame rate may overrule it, and a data rate refuse it
   bool forcesKeyFrame = false;

@@ -47,18 +47,23 @@ f64 RateBuffer::Target(DataRate rate, bool intra, int lumaSamples) const {
 }
 
 bool RateBuffer::Accepts(DataRate rate, f64 bits, f64 target) const {
-  return startingUp_ ? bits < 2 * target : bits < Room(rate);
+  return startingUp_ ? bits < 2 * target : mayOverflow_ || bits < Room(rate);
 }
 
-void RateBuffer::Count(DataRate rate, f64 bits, bool fast, bool empty) {
-  if (!startingUp_) {
+void RateBuffer::Count(DataRate rate, f64 bits, bool fast, bool refused) {
+  if (startingUp_) {
+    CountInStartUp(rate, bits, fast || refused);
+  } else {
     fullness_ += bits - rate.BitsPerFrame();
     if (fast) fullness_ = std::max(fullness_, 0.0);
-    return;
   }
+  mayOverflow_ = fast && refused && fullness_ <= 0;
+}
+
+void RateBuffer::CountInStartUp(DataRate rate, f64 bits, bool usesUpItsTime) {
   ++startUpFrames_;
   const f64 sending = bits / rate.bitsPerSecond;
-  const f64 used = fast || empty ? std::max(sending, rate.frameSeconds) : sending;
+  const f64 used = usesUpItsTime ? std::max(sending, rate.frameSeconds) : sending;
   if (used <= creditSeconds_) {
     creditSeconds_ -= used;
     return;

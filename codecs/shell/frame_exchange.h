@@ -27,6 +27,8 @@ inline macroblocks::FrameRequest FrameOf(const FrameCompressRequest& request,
     frame.keyFrameRate = limit->keyFrameRate;
     if (limit->dataRate > 0 && limit->frameDuration > 0)
       frame.dataRate = {limit->dataRate * 8.0, limit->frameDuration / 1000.0};
+    else
+      frame.hasUntimedRate = limit->dataRate > 0;
   }
   return frame;
 }
