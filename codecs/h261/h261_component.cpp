@@ -40,10 +40,10 @@ ComponentResult GetMaxCompressionSize(Compressor*, PixMapHandle, const Rect* rec
 
 void AskForSource(FrameCompressRequest& request, Size source) {
   BandCapabilities& capabilities = *request.capabilities;
-  if (IsPackedYuv(request.source.pixelFormat))
-    request.preferredFormat = request.source.pixelFormat;
-  else
-    capabilities.wantedDepth = 32;
+  const FourCC format = request.source.pixelFormat;
+  request.preferredFormat = IsPackedYuv(format) ? format : 0;
+  if (!IsPackedYuv(format)) capabilities.wantedDepth = 32;
+  capabilities.flags &= ~BandCapabilities::kScaleSource;
   capabilities.flags |= BandCapabilities::kH261Hints;
   capabilities.bandHeight = capabilities.bandIncrement = static_cast<i16>(source.height);
   capabilities.extraWidth = capabilities.extraHeight = 0;

@@ -49,7 +49,7 @@ class H261Compressor : public HostTest {
   ComponentResult Prepare(int width, int height) {
     Description().width = static_cast<i16>(width);
     Description().height = static_cast<i16>(height);
-    capabilities_ = {};
+    request_.scaledWidth = request_.scaledHeight = 0;
     return CallImageCodecPreCompress(codec_, &request_);
   }
 
@@ -108,8 +108,8 @@ TEST_F(H261Compressor, AsksForRoomForAWholePicture) {
 }
 
 TEST_F(H261Compressor, HasLargeSourcesScaledAndRefusesEmptyOnes) {
-  for (const auto& [width, height, scaledWidth, scaledHeight] : {std::array{352, 288, 0, 0},
-                                                                 {720, 480, 352, 234},
+  for (const auto& [width, height, scaledWidth, scaledHeight] : {std::array{720, 480, 352, 234},
+                                                                 {352, 288, 0, 0},
                                                                  {300, 400, 216, 288},
                                                                  {1, 32767, 1, 288},
                                                                  {32767, 1, 352, 1}}) {
@@ -135,6 +135,10 @@ TEST_F(H261Compressor, TakesYuvAsItIs) {
     ASSERT_EQ(Compress(MapOf(frame, code), 0), kSuccess);
     EXPECT_GT(Psnr(Decoder().Decode(Coded()).planes, frame), 38);
   }
+  request_.source.pixelFormat = 0;
+  ASSERT_EQ(Prepare(64, 48), kSuccess);
+  EXPECT_EQ(+request_.preferredFormat, 0u);
+  EXPECT_EQ(capabilities_.wantedDepth, 32);
 }
 
 TEST_F(H261Compressor, ReadsAPartOfAVeryWideMap) {

@@ -127,14 +127,13 @@ void AskForSource(FrameCompressRequest& request, Size source, PictureFormat form
   }
 
   const i16 depth = request.source.pixelSize;
-  if (!IsPackedYuv(request.source.pixelFormat)) {
+  request.preferredFormat = 0;
+  if (!IsPackedYuv(request.source.pixelFormat))
     capabilities.wantedDepth = depth == 16 || depth == 24 ? depth : 32;
-  } else if (fitted == source) {
+  else if (fitted == source)
     request.preferredFormat = request.source.pixelFormat;
-  } else {  // the host scales RGB only
-    request.preferredFormat = 0;
+  else  // the host scales RGB only
     capabilities.wantedDepth = 16;
-  }
 }
 
 // A source for the same picture format goes on with the sequence.

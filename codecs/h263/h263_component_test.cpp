@@ -109,10 +109,10 @@ TEST_F(H263Compressor, TheSizeClassOrElseTheSourceDecidesOnPictureRoomAndScaling
 
 TEST_F(H263Compressor, TakesEachSourceAsItIsUnlessYuvMustBeScaled) {
   using enum SourceFormat;
-  for (const auto& [code, format, depth] : {std::tuple<FourCC, SourceFormat, int>{32, kArgb, 32},
+  for (const auto& [code, format, depth] : {std::tuple<FourCC, SourceFormat, int>{'yuvs', kYuvs, 0},
+                                            {32, kArgb, 32},
                                             {24, kRgb, 24},
                                             {16, kRgb555, 16},
-                                            {'yuvs', kYuvs, 0},
                                             {'yuvu', kYuvu, 0}}) {
     Frame frame = InFormat(Film(64, 48, 0), format);
     request_.source = MapOf(frame, code);
@@ -151,9 +151,10 @@ TEST_F(H263Compressor, GoesOnWithASequenceWhileThePictureStaysTheSame) {
   EXPECT_EQ(answers(2), key);
 
   DataRateParams limit{};
-  limit.frameDuration = 100;
   limit.dataRate = limit.keyFrameRate = 1;
   request_.dataRate = &limit;
+  EXPECT_EQ(answers(3), key);
+  limit.frameDuration = 100;
   EXPECT_EQ(answers(3), empty);
   limit.dataRate = 0;
   Choose({.gradualRefresh = true});

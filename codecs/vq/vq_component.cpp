@@ -47,10 +47,9 @@ bool IsYuv(SourceFormat format) {
 ComponentResult PreCompress(Compressor*, FrameCompressRequest* request) {
   const ImageFormatDesc& picture = DescriptionOf(request->description);
   BandCapabilities& capabilities = *request->capabilities;
-  if (const FourCC format = FormatOf(request->source); IsYuv(SourceFormat{format}))
-    request->preferredFormat = format;
-  else
-    capabilities.wantedDepth = 32;
+  const FourCC format = FormatOf(request->source);
+  request->preferredFormat = IsYuv(SourceFormat{format}) ? format : 0;
+  if (request->preferredFormat == 0) capabilities.wantedDepth = 32;
   capabilities.extraWidth = static_cast<i16>(Padded(picture.width) - picture.width);
   capabilities.extraHeight = static_cast<i16>(Padded(picture.height) - picture.height);
   capabilities.bandHeight = capabilities.bandIncrement = static_cast<i16>(Padded(picture.height));

@@ -98,6 +98,9 @@ TEST_F(VqCompressor, SaysWhatItCanDoAndHowItWantsItsSource) {
   EXPECT_EQ(CallImageCodecPreCompress(codec_, &request_), kSuccess);
   EXPECT_EQ(padding(), (std::array{4, 4, 4, 4}));
   EXPECT_EQ(request_.preferredFormat, FourCC{'yuvu'});
+  request_.source.pixelFormat = 0;
+  EXPECT_EQ(CallImageCodecPreCompress(codec_, &request_), kSuccess);
+  EXPECT_EQ(request_.preferredFormat, 0u);
 }
 
 TEST_F(VqCompressor, TheBytesOfARedSquareWhereverTheBufferLies) {
