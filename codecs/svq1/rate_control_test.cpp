@@ -12,7 +12,7 @@ constexpr RateRequest kTenThousand{.dataRate = 10000};  // 68 bits for a macrobl
 
 // Answers the scale with which each plane began.
 ByPlane<f32> Spend(RateControl& rate, RateRequest request, int number, bool isKey,
-                   ByPlane<int> bitsOfMacroblock) {
+                   ByPlane<int> bitsOfMacroblock, f32 meanError = 1) {
   ByPlane<f32> scales;
   i64 total = 44;
   rate.BeginFrame(request, {}, number, isKey);
@@ -20,7 +20,7 @@ ByPlane<f32> Spend(RateControl& rate, RateRequest request, int number, bool isKe
   for (int p = 0; p < kPlanes; ++p) {
     scales[p] = rate.BeginPlane(p);
     for (int i = 0; i < kQcif[p]; ++i) rate.CountMacroblock(bitsOfMacroblock[p]);
-    rate.EndPlane(kQcif[p] * bitsOfMacroblock[p], 1);
+    rate.EndPlane(kQcif[p] * bitsOfMacroblock[p], meanError);
     total += kQcif[p] * bitsOfMacroblock[p];
   }
   rate.CountDelivered(total, 0);
@@ -55,6 +55,14 @@ TEST(Svq1Rate, TheScaleFollowsTheBalanceAndAKeyFramesDebtComesInShares) {
   EXPECT_EQ(Spend(rate, kTenThousand, 22, true, {668, 68, 68}), (ByPlane<f32>{0, 0, 0}));
   for (int n = 1; n <= 2; ++n)
     EXPECT_EQ(Spend(rate, kTenThousand, 22 + n, false, {68, 68, 68})[kLuma], 0.5f * n);
+}
+
+TEST(Svq1Rate, BitsKeepTheirWorthBehindBlack) {
+  RateControl rate(kQcif);
+  Spend(rate, kTenThousand, 0, true, {68, 68, 68});
+  for (int n = 20; n < 30; ++n) Spend(rate, kTenThousand, n, false, {68, 68, 68}, 0);
+  Spend(rate, kTenThousand, 30, false, {88, 68, 68}, 0);
+  EXPECT_EQ(Spend(rate, kTenThousand, 31, false, {68, 68, 68})[kLuma], 1);
 }
 
 TEST(Svq1SceneCuts, AreMuchErrorOrMuchMoreThanInTheLastThreeFrames) {
