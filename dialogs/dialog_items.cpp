@@ -163,7 +163,12 @@ void SetPopupEntries(Dialog dialog, i16 item, const std::vector<std::string>& en
   const Menu menu = HostControlGetMenu(popup);
   if (!menu) return;
   for (i16 entry = HostMenuItemCount(menu); entry > 0; --entry) HostMenuDeleteItem(menu, entry);
-  for (const std::string& entry : entries) HostMenuAppend(menu, TextField(entry).bytes);
+  for (const std::string& entry : entries) {
+    // The host may take some characters of a text that it appends for marks.
+    const bool isName = entry != kMenuSeparator;
+    HostMenuAppend(menu, TextField(isName ? "a" : entry).bytes);
+    if (isName) HostMenuSetItemText(menu, HostMenuItemCount(menu), TextField(entry).bytes);
+  }
   HostControlSetMaximum(popup, HostMenuItemCount(menu));
 }
 

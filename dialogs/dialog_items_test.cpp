@@ -41,6 +41,13 @@ TEST_F(DialogItems, HidingTakesAControlAlongAndOnlyOnceAlsoFromTheLeftEdge) {
     }
 }
 
+TEST_F(DialogItems, NamesInAPopupHoldNoMarks) {
+  const std::vector<std::string> names{"(Old) Video", kMenuSeparator, "A/B;C"};
+  SetPopupEntries(dialog_, kPopup, names);
+  EXPECT_EQ(GetPopupEntries(dialog_, kPopup), names);
+  EXPECT_TRUE(HostMenuItemIsEnabled(HostControlGetMenu(GetDialogControl(dialog_, kPopup)), 1));
+}
+
 TEST_F(DialogItems, TextAndDimmingGoByTheKindOfItem) {
   const std::map<i16, std::string> expected{{kCheck, R"(check "x" off dimmed)"},
                                             {kWidth, R"(field "x" dimmed)"},

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "dialogs/dialog_items.h"
+#include "dialogs/safe_filter.h"
 #include "dialogs/shown_items.h"
 #include "host/sound.h"
 #include "support/scope_exit.h"
@@ -13,12 +14,17 @@ class Runner {
  public:
   Runner(Dialog dialog, const DialogHooks& hooks) : dialog_(dialog), hooks_(hooks) {}
 
+  // The host calls this, and the procedure for user items.
   static Bool8 Filter(Dialog dialog, Event* event, i16* item) {
-    const DialogHooks& hooks = Of(dialog).hooks_;
-    return (hooks.firstFilter && hooks.firstFilter(dialog, event, item)) ||
-           HostDialogDefaultFilter(dialog, event, item) ||
-           (hooks.filter && hooks.filter(dialog, event, item));
+    Runner& runner = Of(dialog);
+    const DialogHooks& hooks = runner.hooks_;
+    return FilterSafely(runner.failure_, item, [&] {
+      return (hooks.firstFilter && hooks.firstFilter(dialog, event, item)) ||
+             HostDialogDefaultFilter(dialog, event, item) ||
+             (hooks.filter && hooks.filter(dialog, event, item));
+    });
   }
+  Status Failure() const { return failure_; }
 
   void Refresh(const ItemStates& states, i16 typedIn);
   void FocusUsableField() const;
@@ -29,24 +35,34 @@ class Runner {
   static Runner& Of(Dialog dialog) { return *static_cast<Runner*>(HostDialogRecord(dialog)); }
   static void DrawUserItem(Dialog dialog, i16 item);
 
+  void Draw(i16 item) const;
   bool IsUsableField(i16 item) const;
 
   Dialog dialog_;
   const DialogHooks& hooks_;
   ShownItems shown_{dialog_, DrawUserItem};
   std::map<i16, std::string> fieldTexts_;  // as they stood after the last refresh
+  Status failure_ = kSuccess;              // of what the host has called
 };
 
 void Runner::DrawUserItem(Dialog dialog, i16 item) {
   if (!HostDialogRecord(dialog)) return;  // the run is over
-  const Runner& runner = Of(dialog);
-  const ItemState& state = *runner.shown_.Find(item);
+  Runner& runner = Of(dialog);
+  const Status status = WithoutThrowing([&] {
+    runner.Draw(item);
+    return kSuccess;
+  });
+  if (status != kSuccess) runner.failure_ = status;
+}
+
+void Runner::Draw(i16 item) const {
+  const ItemState& state = *shown_.Find(item);
   if (state.title)
-    DrawGroupFrame(dialog, GetDialogItemRect(dialog, item), state.title);
-  else if (runner.hooks_.draw)
-    runner.hooks_.draw(dialog, state);
+    DrawGroupFrame(dialog_, GetDialogItemRect(dialog_, item), state.title);
+  else if (hooks_.draw)
+    hooks_.draw(dialog_, state);
   else
-    DrawItemLabel(dialog, item, state.text.value_or(""));
+    DrawItemLabel(dialog_, item, state.text.value_or(""));
 }
 
 void Runner::Refresh(const ItemStates& states, i16 typedIn) {
@@ -107,5 +123,5 @@ Status RunDialogItems(ModalDialog& modal, const std::function<ItemStates()>& sho
     if (reaction.refused) HostSoundBeep(1);
     if (reaction.select) SelectWholeField(dialog, reaction.select);
   }
-  return kCancelled;
+  return runner.Failure() ? runner.Failure() : Status{kCancelled};
 }

@@ -111,6 +111,18 @@ TEST_F(DialogRunner, HooksAddKeysAndDrawWhatHasChanged) {
   EXPECT_EQ(drawn, (std::vector<std::string>{"Two channels", "One channel"}));
 }
 
+// The host calls the hooks, and must not see an exception.
+TEST_F(DialogRunner, ALackOfMemoryInAHookEndsTheRun) {
+  const auto lack = [](auto&&...) -> bool { throw std::bad_alloc(); };
+  for (const DialogHooks& hooks :
+       {DialogHooks{.filter = lack}, DialogHooks{.draw = lack}, DialogHooks{.firstFilter = lack}}) {
+    Do("9 wait=1 1");
+    EXPECT_EQ(Run(hooks), kOutOfMemory);
+    EXPECT_EQ(options_, Options());
+    DropInput();
+  }
+}
+
 TEST_F(DialogRunner, FilesAndPortAreAsBeforeOnEveryWayOut) {
   const Instance component = HostComponentOpenDefault('scdi', 'imag');
   const auto run = [&, file = HostCurrentResourceFile(), port = HostPortGetCurrent()](i16 id) {

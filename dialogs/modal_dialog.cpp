@@ -3,10 +3,10 @@
 #include "host/offscreens.h"
 #include "host/windows.h"
 
-ModalDialog::ModalDialog(Instance component, i16 id, void* record) {
+ModalDialog::ModalDialog(Instance component, i16 id, void* record, DialogFlags flags) {
   HostOffscreenGetCurrent(&portBefore_, &deviceBefore_);
   if (component && !files_.emplace(component).Ok()) return;
-  dialog_ = HostDialogNewFromResource(id, nullptr, kInFront);
+  dialog_ = HostDialogCreateFromResource(id, nullptr, kInFront, flags);
   if (!dialog_) return;
   HostDialogSetRecord(dialog_, record);
   HostPortSetCurrent(dialog_);

@@ -16,7 +16,8 @@ class ModalDialog {
  public:
   // With component 0 the dialog comes from the resource files that are open already. The record is
   // what HostDialogRecord answers.
-  ModalDialog(Instance component, i16 id, void* record = nullptr);
+  ModalDialog(Instance component, i16 id, void* record = nullptr,
+              DialogFlags flags = kOptionsDialog);
   ~ModalDialog();
 
   Status Failure() const;

@@ -3,12 +3,12 @@
 #include "host/resources.h"
 
 // While it lives, resources are looked for in the component's resource file and then in the host's
-// shared one.
+// shared one, if there is one.
 class OpenResourceFiles {
  public:
   explicit OpenResourceFiles(Instance component) : before_(HostCurrentResourceFile()) {
     failure_ = HostSharedResourceFileOpen(&shared_);
-    if (failure_ == kSuccess) failure_ = HostComponentResourceFileOpenOut(component, &own_);
+    if (failure_ != kOutOfMemory) failure_ = HostComponentResourceFileOpenOut(component, &own_);
   }
   ~OpenResourceFiles() {
     HostComponentResourceFileClose(own_);

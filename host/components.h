@@ -46,7 +46,7 @@ HOST_ROUTINE(0x010002, HostComponentGetDescription,
              Status(Instance component, ComponentSpec* spec, MayOmit<Handle> name,
                     MayOmit<Handle> info, MayOmit<Handle> icon));
 // Registers one more description for a dispatch function; 0 = refused. Callers pass 1 for global
-// and no handles.
+// and at most a handle with a length-prefixed name.
 HOST_ROUTINE(0x010003, HostComponentRegister,
              Component(const ComponentSpec* spec, ComponentDispatch dispatch, i16 global,
                        Handle name, Handle info, Handle icon));

@@ -56,9 +56,19 @@ constexpr bool IsParked(const Rect& bounds) { return bounds.left > 4000; }
 
 // ---- Making and running ----
 
+// What a host may know its dialogs by, whose bits have no names.
+enum DialogFlags : u32 {
+  kPlainDialog = 0,  // of sound codecs, and those that only tell something
+  kOptionsDialog = 7,
+  kImageDialog = 15,
+  kVideoDialog = 23,  // also of movies and their size
+  kSizesDialog = 31,  // of selector 128 of StdC
+};
+
 // Makes a dialog, still hidden, from its 'DLOG' and 'DITL' resources; 0 when it cannot. Storage is
-// 0, behind is kInFront.
-HOST_ROUTINE(0x2F0002, HostDialogNewFromResource, Dialog(i16 id, void* storage, i32 behind));
+// 0, behind is kInFront, flags are DialogFlags.
+HOST_ROUTINE(0x2F0001, HostDialogCreateFromResource,
+             Dialog(i16 id, void* storage, i32 behind, u32 flags));
 // Closes the dialog and frees it with its items; 0 does nothing.
 HOST_ROUTINE(0x2F0003, HostDisposeUIObject, void(Dialog dialog));
 // Sets one pointer that travels with the dialog.

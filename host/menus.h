@@ -3,7 +3,7 @@
 #include "host/controls.h"
 #include "host/dialogs.h"
 
-// Entries count from 1. The text "(-" is a separator; all others are taken as they are. A 'MENU'
+// Entries count from 1. The text "(-" is a separator. A 'MENU'
 // resource is an i16 count, then for each entry u8 enabled and its text.
 
 constexpr char kMenuSeparator[] = "(-";
@@ -16,7 +16,8 @@ HOST_ROUTINE(0x310002, HostMenuInsert, void(Menu menu, i16 before));
 HOST_ROUTINE(0x310005, HostMenuRelease, void(Menu menu));
 // Number of entries, with separators.
 HOST_ROUTINE(0x310006, HostMenuItemCount, i16(Menu menu));
-// Adds an entry at the end.
+// Adds an entry at the end. Characters may be marks, such as a ( that dims the entry, so that a
+// name goes to HostMenuSetItemText.
 HOST_ROUTINE(0x310007, HostMenuAppend, void(Menu menu, PString text));
 // Adds an entry after another; 0 = at the top.
 HOST_ROUTINE(0x310008, HostMenuInsertItem, void(Menu menu, PString text, i16 after));
@@ -24,6 +25,8 @@ HOST_ROUTINE(0x310008, HostMenuInsertItem, void(Menu menu, PString text, i16 aft
 HOST_ROUTINE(0x310009, HostMenuDeleteItem, void(Menu menu, i16 entry));
 // The text of an entry; empty when there is none.
 HOST_ROUTINE(0x31000A, HostMenuGetItemText, void(Menu menu, i16 entry, u8* text));
+// Sets the text of an entry as it is.
+HOST_ROUTINE(0x31000B, HostMenuSetItemText, void(Menu menu, i16 entry, PString text));
 // Enables or disables an entry.
 HOST_ROUTINE(0x31000C, HostMenuSetItemEnabled, void(Menu menu, i16 entry, Bool8 enabled));
 // Whether an entry is enabled.

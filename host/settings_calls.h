@@ -122,7 +122,7 @@ COMPONENT_CALL(20, CallStdCompressionDefaultsFromPixMap,
 
 // Copies a setting out, in the size of its type, with native pointers; -8971 = absent, or not
 // served. For 'ssta', 'cdec', 'ctyl', 'avai' and 'clut' value points to a Handle that receives a
-// new one of the caller's. With value 0 StdC only says whether the setting is there.
+// new one of the caller's. With value 0 StdC only says whether a type of those records is there.
 COMPONENT_CALL(21, CallStdCompressionGetInfo,
                ComponentResult(Instance settings, FourCC type, void* value));
 // Stores a setting; -8971 = not served, -50 = read-only. For the types with a handle value points

@@ -29,7 +29,7 @@ COMPONENT_CALL(516, CallSettingsPanelEvent,
 COMPONENT_CALL(517, CallSettingsPanelItemHit,
                ComponentResult(Instance settings, Instance client, Dialog dialog, i16 firstItem,
                                i16 item));
-// Hands the settings to the client. The items stay in its dialog.
+// Hands the settings to the client. The items stay in its dialog, which must not go before this.
 COMPONENT_CALL(518, CallSettingsPanelRemove,
                ComponentResult(Instance settings, Instance client, Dialog dialog, i16 firstItem));
 // Whether the fields hold what can be stored; if not, it beeps and selects the first that does not.

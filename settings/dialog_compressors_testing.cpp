@@ -69,8 +69,13 @@ ComponentResult GetInfo(Codec* codec, CodecTraits* traits) {
   return 0;
 }
 
-ComponentResult GetTime(Codec* codec, PixMapHandle, const Rect*, i16, u32* spatial, u32*, u32*) {
-  if (codec->type == 'avrg') *spatial &= ~255u;
+int picturesSeen = 0;
+
+ComponentResult GetTime(Codec* codec, PixMapHandle picture, const Rect*, i16, u32* spatial, u32*,
+                        u32*) {
+  if (codec->type != 'avrg') return 0;
+  *spatial &= ~255u;
+  picturesSeen += picture != nullptr;
   return 0;
 }
 
@@ -121,17 +126,30 @@ using Selectors =
                   On<1, GetTime>, On<11, RunDialog>, On<12, GetSettings>, On<13, SetSettings>,
                   On<46, GetItems>, On<47, Install>, On<49, Hit>, On<50, Remove>, On<51, Validate>>;
 
+Component RegisterBy(FourCC maker, FourCC type, const char* name) {
+  const ComponentSpec spec{'imco', type, maker, 0, 0};
+  u8 field[32];
+  StoreText(name, field);
+  return HostComponentRegister(&spec, Dispatch<Selectors>, 1, NewHandle(field).Get(), nullptr,
+                               nullptr);
+}
+
 }  // namespace
 
 void Register() {
   const TestResources own(kResources);
   for (const Kind& kind : kKinds) {
-    const ComponentSpec spec{'imco', kind.type, 'mine', 0, 0};
     const u8 options[] = {0, 0, 0, kind.options};
-    StandInPublishResource(
-        HostComponentRegister(&spec, Dispatch<Selectors>, 1, nullptr, nullptr, nullptr), 'ccop', 1,
-        sizeof options, options);
+    StandInPublishResource(RegisterBy('mine', kind.type, kind.name), 'ccop', 1, sizeof options,
+                           options);
   }
 }
+
+Component RegisterOther(FourCC type, const char* name) {
+  const TestResources own(kResources);
+  return RegisterBy('test', type, name);
+}
+
+int PicturesSeen() { return picturesSeen; }
 
 }  // namespace dialog_compressors

@@ -18,4 +18,10 @@ namespace dialog_compressors {
 
 void Register();
 
+// One more of these types, by the maker 'test' and with that name.
+Component RegisterOther(FourCC type, const char* name);
+
+// How often 'avrg' has seen a picture when it was asked to correct qualities.
+int PicturesSeen();
+
 }  // namespace dialog_compressors

@@ -27,7 +27,7 @@ Reaction Apply(std::endian& order, const Hit& hit) {
 }  // namespace
 
 void AskForByteOrder(Instance self, FourCC format, std::endian& order) {
-  ModalDialog dialog(self, DialogOf(format));
+  ModalDialog dialog(self, DialogOf(format), nullptr, kPlainDialog);
   RunDialog(dialog, order, Show, Apply);
 }
 

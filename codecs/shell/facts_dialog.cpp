@@ -4,7 +4,7 @@
 #include "dialogs/resource_texts.h"
 
 Status RunFactsDialog(Instance self, i16 id, std::span<const Fact> facts) {
-  ModalDialog dialog(self, id);
+  ModalDialog dialog(self, id, nullptr, kPlainDialog);
   if (dialog.Failure()) return dialog.Failure();
   HostDialogSetCancelItem(dialog.Get(), kOkItem);
   ItemStates states;

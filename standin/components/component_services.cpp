@@ -1,7 +1,8 @@
 #include <algorithm>
 
 #include "host/components.h"
-#include "host/owned_handle.h"
+#include "host/handle_bytes.h"
+#include "host/length_prefixed.h"
 #include "standin/atoms/atom_tree.h"
 #include "standin/components/libraries.h"
 #include "standin/components/registry.h"
@@ -18,12 +19,13 @@ Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
 
 // A component may ask to be registered when its library's resource file has seen to that already.
 // The resource file of a new one is the current file.
-Component RegisterOnce(const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle, Handle,
-                       Handle) {
+Component RegisterOnce(const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle name,
+                       Handle, Handle) {
   const ComponentSpec search{spec->type, spec->subtype, spec->manufacturer, 0, 0};
   for (Component known = 0; (known = registry.NextMatch(known, search)) != 0;)
     if (registry.FindComponent(known)->dispatch == dispatch) return known;
-  return registry.Register(*spec, "", "", dispatch, ResourcesOf(CurrentResourceFile()));
+  return registry.Register(*spec, std::string(TextInField(HandleBytes(name))), "", dispatch,
+                           ResourcesOf(CurrentResourceFile()));
 }
 
 Status SetText(Handle handle, const std::string& text) {

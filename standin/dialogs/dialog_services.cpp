@@ -107,8 +107,8 @@ Status SetCancelItem(Dialog dialog, i16 item) {
 }  // namespace
 
 void ServeDialogs(RoutineTable& host) {
-  host.Serve(HostDialogNewFromResource,
-             [](i16 id, void*, i32) -> Dialog { return OpenDialog(id); });
+  host.Serve(HostDialogCreateFromResource,
+             [](i16 id, void*, i32, u32) -> Dialog { return OpenDialog(id); });
   host.Serve(HostDisposeUIObject, [](Dialog dialog) { CloseDialog(dialog); });
   host.Serve(HostDialogSetRecord, [](Dialog dialog, void* record) {
     if (DialogOf(dialog)) DialogOf(dialog)->record = record;

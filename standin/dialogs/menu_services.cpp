@@ -10,8 +10,12 @@ MenuEntry* EntryOf(Menu menu, i16 entry) { return Alive(menu) ? menu->At(entry) 
 
 void InsertEntry(Menu menu, PString text, i16 after) {
   if (!Alive(menu) || menu->Count() == INT16_MAX) return;
-  menu->entries.insert(menu->entries.begin() + std::clamp<i16>(after, 0, menu->Count()),
-                       {std::string(TextOf(text))});
+  MenuEntry entry{std::string(TextOf(text))};
+  if (entry.text.starts_with('(') && entry.text != kMenuSeparator) {
+    entry.text.erase(0, 1);
+    entry.enabled = false;
+  }
+  menu->entries.insert(menu->entries.begin() + std::clamp<i16>(after, 0, menu->Count()), entry);
 }
 
 }  // namespace
@@ -32,6 +36,9 @@ void ServeMenus(RoutineTable& host) {
   });
   host.Serve(HostMenuGetItemText, [](Menu menu, i16 entry, u8* text) {
     StoreText(EntryOf(menu, entry) ? menu->At(entry)->text : "", {text, kTextFieldSize});
+  });
+  host.Serve(HostMenuSetItemText, [](Menu menu, i16 entry, PString text) {
+    if (MenuEntry* found = EntryOf(menu, entry)) found->text = TextOf(text);
   });
   host.Serve(HostMenuSetItemEnabled, [](Menu menu, i16 entry, Bool8 enabled) {
     if (MenuEntry* found = EntryOf(menu, entry)) found->enabled = enabled != 0;

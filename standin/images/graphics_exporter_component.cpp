@@ -121,7 +121,8 @@ dialog 128 300 112 "JPEG Options"
 ComponentResult RequestSettings(GraphicsExporter* exporter, DialogFilterProc filter, void*) {
   const ResFile before = HostCurrentResourceFile(),
                 own = HostComponentResourceFileOpen(exporter->self);
-  const Dialog dialog = HostDialogNewFromResource(kQualityDialog, nullptr, kInFront);
+  const Dialog dialog =
+      HostDialogCreateFromResource(kQualityDialog, nullptr, kInFront, kOptionsDialog);
   HostComponentResourceFileClose(own);
   HostUseResourceFile(before);
   if (!dialog) return kResourceMissing;

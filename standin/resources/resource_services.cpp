@@ -6,6 +6,7 @@
 #include "standin/data/data_reference.h"
 #include "standin/data/resource_storage.h"
 #include "standin/memory/heap.h"
+#include "standin/resource_orders.h"
 #include "standin/resources/resource_files.h"
 #include "standin/routine_table.h"
 
@@ -45,7 +46,10 @@ void ServeResources(RoutineTable& host) {
     *file = OpenComponentFile(component);
     return ResourceError();
   });
+  static bool lacksShared;
+  host.Serve(StandInLackSharedResources, [](Bool8 lacking) { lacksShared = lacking != 0; });
   host.Serve(HostSharedResourceFileOpen, [](ResFile* file) {
+    if (lacksShared) return SetResourceError(kResourceFileMissing);
     static const auto shared = std::make_shared<const ResourceSet>();
     *file = OpenResourceFile(shared);
     return SetResourceError(kSuccess);

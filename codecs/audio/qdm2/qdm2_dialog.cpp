@@ -26,7 +26,7 @@ Reaction Apply(i32& bitRate, const Hit& hit) {
 }  // namespace
 
 void AskForBitRate(Instance self, i32& bitRate) {
-  ModalDialog dialog(self, kDialog);
+  ModalDialog dialog(self, kDialog, nullptr, kPlainDialog);
   RunDialog(dialog, bitRate, Show, Apply);
 }
 

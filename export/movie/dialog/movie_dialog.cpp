@@ -133,7 +133,7 @@ void DialogRun::HandOver() {
 }  // namespace
 
 Status RunExportDialog(MovieExporter& exporter, Movie movie, Track track) {
-  ModalDialog dialog(exporter.self, kDialog);
+  ModalDialog dialog(exporter.self, kDialog, nullptr, kVideoDialog);
   if (dialog.Failure()) return dialog.Failure();
   return DialogRun(exporter, movie, track, dialog).Run();
 }

@@ -37,7 +37,7 @@ bool TakeDigitsOnly(Dialog, Event* event, i16* item) {
 
 Status RunSizeDialog(Instance exporter, const VideoGeometry::Frame& ofEncoder,
                      VideoGeometry& geometry) {
-  ModalDialog dialog(exporter, kDialog);
+  ModalDialog dialog(exporter, kDialog, nullptr, kVideoDialog);
   SizeChoices choices(
       {ShapeOf(geometry.chosen), geometry.usesEncoderFrame != 0, geometry.scalingMode,
        geometry.deinterlace != 0},

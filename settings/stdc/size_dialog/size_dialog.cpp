@@ -56,7 +56,7 @@ ComponentResult RunSizeDialog(Settings* settings, SizeSettingsRecord* record,
   if (!record) return kBadParameter;
   const Rect frame = SourceFrame(source);
   SizeChoices choices(*record, WidthOf(frame), HeightOf(frame));
-  ModalDialog dialog(settings->self, kSizeDialog);
+  ModalDialog dialog(settings->self, kSizeDialog, nullptr, kSizesDialog);
   if (dialog.Failure()) return kNoDialog;
   for (const i16 group : kSizeFrames) WidenItemToText(dialog.Get(), group + 1);
   dialog.Attach(settings->sheet);

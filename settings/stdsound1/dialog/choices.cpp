@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dialogs/number_text.h"
+#include "host/menus.h"
 #include "settings/sound_formats.h"
 
 namespace stdsound1 {
@@ -18,7 +19,7 @@ std::string RateText(u32 rate) { return FormatDecimal(rate / kKilohertz, 3); }
 
 // Two spaces stand for a missing digit, so that the points lie below each other.
 std::string MenuText(u32 rate) {
-  if (rate == kSeparator) return "-";
+  if (rate == kSeparator) return kMenuSeparator;
   return (rate < 10 * kKilohertz ? "  " : "") + RateText(rate);
 }
 

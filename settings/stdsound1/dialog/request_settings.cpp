@@ -28,7 +28,7 @@ std::vector<FormatEntry> FormatMenu(const Sound& sound, const std::string& uncom
   for (const FourCC format : OfferedFormats(sound)) menu.push_back({format, FormatName(format)});
   std::ranges::sort(menu, ComesBefore);
   if (!IsAllowed(sound, 'raw ')) return menu;
-  if (!menu.empty()) menu.insert(menu.begin(), {0, "-"});
+  if (!menu.empty()) menu.insert(menu.begin(), {0, kMenuSeparator});
   menu.insert(menu.begin(), {'raw ', uncompressed});
   return menu;
 }
@@ -52,7 +52,9 @@ DialogHooks HooksFor(const settings::DialogClient& client) {
 }  // namespace
 
 ComponentResult RequestSettings(Sound* sound) {
-  ModalDialog dialog(sound->self, sound->prefFlags & kPrefButtonsBelow ? kDialog : kWideDialog);
+  const i16 id = sound->prefFlags & kPrefButtonsBelow ? kDialog : kWideDialog;
+  ModalDialog dialog(sound->self, id);
+  if (dialog.Failure() == kResourceMissing && HostResourceGet('DLOG', id)) return kCancelled;
   if (dialog.Failure()) return dialog.Failure();
   const std::vector<std::string> uncompressed = GetPopupEntries(dialog.Get(), kFormatPopup);
   if (uncompressed.empty()) return kResourceMissing;

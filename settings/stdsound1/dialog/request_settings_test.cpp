@@ -83,7 +83,9 @@ TEST_F(SoundDialog, SurvivesEachFailingAllocation) {
     StandInPostHit(stdsound1::kFormatPopup, 3);
     StandInPostHit(stdsound1::kRatePopup, 2);
     StandInPostHit(stdsound1::kOk);
-    return static_cast<Status>(CallStdCompressionRequestImageSettings(settings_));
+    const ComponentResult result = CallStdCompressionRequestImageSettings(settings_);
+    EXPECT_NE(result, kResourceMissing) << "it is there, only the dialog cannot be made";
+    return static_cast<Status>(result);
   });
 }
 
