@@ -12,6 +12,12 @@ Component FindImageCompressor(FourCC codecType, FourCC manufacturer) {
   return HostComponentNextMatch(0, &search);
 }
 
+Component ChosenImageCompressor(Component named, FourCC codecType, FourCC manufacturer) {
+  if (named != 0 || codecType == 0) return named;
+  const Component made = FindImageCompressor(codecType, manufacturer);
+  return made != 0 ? made : FindImageCompressor(codecType, 0);
+}
+
 bool IsImageCompressor(Component codec, FourCC codecType, FourCC manufacturer) {
   // Asking for its description would not do: an open instance has one too.
   const ComponentSpec search{'imco', codecType, manufacturer, 0, 0};

@@ -8,6 +8,10 @@
 // The first one of a codec type by a manufacturer, 0 for none. A type or manufacturer of 0 is any.
 Component FindImageCompressor(FourCC codecType, FourCC manufacturer);
 
+// The one that settings mean, and that a session opens: the component that they name, else the
+// first of the type by the manufacturer, else by anybody. 0 when there is none.
+Component ChosenImageCompressor(Component named, FourCC codecType, FourCC manufacturer);
+
 // Whether the number, which may come from settings stored long ago, is such a compressor.
 bool IsImageCompressor(Component codec, FourCC codecType, FourCC manufacturer);
 

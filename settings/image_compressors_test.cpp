@@ -1,6 +1,7 @@
 #include "settings/image_compressors.h"
 
 #include "host/atom_containers.h"
+#include "settings/dialog_compressors_testing.h"
 #include "settings/scripted_compressor_testing.h"
 #include "settings/settings_testing.h"
 
@@ -19,6 +20,18 @@ TEST_F(ImageCompressors, AreFoundAndChecked) {
   const Instance instance = HostComponentOpenInstance(codec);
   EXPECT_FALSE(IsImageCompressor(instance, 'test', 0));
   HostComponentCloseInstance(instance);
+}
+
+TEST_F(ImageCompressors, AreChosenAsASessionOpensThem) {
+  dialog_compressors::Register();
+  const Component first = FindImageCompressor('able', 0);
+  const Component other = dialog_compressors::RegisterOther('able', "Other");
+  EXPECT_EQ(ChosenImageCompressor(other, 'able', 'mine'), other);
+  EXPECT_EQ(ChosenImageCompressor(0, 'able', 'test'), other);
+  EXPECT_EQ(ChosenImageCompressor(0, 'able', 'gone'), first);
+  EXPECT_EQ(ChosenImageCompressor(0, 'able', 0), first);
+  EXPECT_EQ(ChosenImageCompressor(0, 'gone', 'mine'), 0u);
+  EXPECT_EQ(ChosenImageCompressor(0, 0, 0), 0u);
 }
 
 TEST_F(ImageCompressors, MayHideUntilTheSettingsNameThem) {

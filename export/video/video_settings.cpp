@@ -163,8 +163,8 @@ Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter,
     video.duration = Saturate<i32>(Rescaled(duration.value, duration.scale, source.timeScale));
   ask('trnc', video.mayCopy);
 
-  if (video.spatial.codec == 0)
-    video.spatial.codec = FindImageCompressor(video.spatial.codecType, video.manufacturer);
+  video.spatial.codec =
+      ChosenImageCompressor(video.spatial.codec, video.spatial.codecType, video.manufacturer);
   if (forSession)
     if (const Status status = AskForSession(ask, source.timeScale, video)) return status;
   ask('chap', video.isChapterTrack);

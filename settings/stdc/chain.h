@@ -1,6 +1,7 @@
 #pragma once
 
 #include "settings/depth_names.h"
+#include "settings/frame_milliseconds.h"
 #include "settings/settings_chain.h"
 #include "settings/test_image.h"
 
@@ -10,6 +11,7 @@ namespace stdc {
 
 using settings::DepthName;
 using settings::DratRecord;
+using settings::FrameMilliseconds;
 using settings::HardRecord;
 using settings::MpesRecord;
 using settings::SettingsChain;

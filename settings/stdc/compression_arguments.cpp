@@ -21,11 +21,7 @@ ColourTable ColoursForDepth(const Settings& settings, i16 depth) {
 }
 
 Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl) {
-  if (sptl.codec != 0) return sptl.codec;
-  const FourCC manufacturer = chain.Read<FourCC>('cmfr').value_or(0);
-  Component codec = manufacturer ? FindImageCompressor(sptl.codecType, manufacturer) : 0;
-  if (codec == 0) HostFindCodec(sptl.codecType, 0, &codec, nullptr);
-  return codec;
+  return ChosenImageCompressor(sptl.codec, sptl.codecType, chain.Read<FourCC>('cmfr').value_or(0));
 }
 
 Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings) {

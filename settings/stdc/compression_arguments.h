@@ -17,8 +17,7 @@ const CodecProgressRecord* ProgressArgument(const Settings& settings);
 // The colour table, as long as its colours can be told apart at the depth.
 ColourTable ColoursForDepth(const Settings& settings, i16 depth);
 
-// The compressor that the settings name, or the one that serves their codec type, first of all from
-// the manufacturer they name. 0 when there is none.
+// The compressor that the settings mean, 0 when there is none.
 Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl);
 
 // An instance of the codec with settings of its own, which the caller closes. 0 when it has none or

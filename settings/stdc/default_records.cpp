@@ -41,10 +41,4 @@ SequenceRecords DefaultSequenceRecords(const SourceTraits& traits, Fixed frameRa
   return records;
 }
 
-u32 FrameMilliseconds(Fixed frameRate) {
-  if (frameRate <= 0) return 0;
-  const i64 twice = (i64{2000} << 16) / frameRate;
-  return static_cast<u32>((twice + 1) / 2);
-}
-
 }  // namespace stdc

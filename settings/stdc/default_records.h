@@ -20,7 +20,4 @@ struct SequenceRecords {
 };
 SequenceRecords DefaultSequenceRecords(const SourceTraits& traits, Fixed frameRate);
 
-// How long a frame lasts, rounded; 0 without a frame rate.
-u32 FrameMilliseconds(Fixed frameRate);
-
 }  // namespace stdc

@@ -77,8 +77,8 @@ struct Settings {
 
   SettingsChain chain;
   bool settingsChanged = false;  // since the dialog last looked
-  // The folder for the passes of a compression ('tmpd') that this instance or its client chose.
-  // Another one in the chain came with stored settings: it stays, but nothing is written there.
+  // The folder for the passes of a compression ('tmpd') that the client chose. Another one in the
+  // chain may have come with stored settings, and nothing is written there.
   std::optional<TmpdRecord> passFolder;
 
   u32 prefFlags = 0x30;

@@ -1,5 +1,5 @@
 #include "host/sessions.h"
-#include "settings/image_compressors.h"
+#include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/handlers.h"
 #include "support/scope_exit.h"
 
@@ -59,13 +59,20 @@ void SetPassStorage(Settings* settings, OptionsWriter& options) {
   if (!folder || !IsOwnPassFolder(*settings, *folder)) {
     folder.emplace();
     if (const Status status = FindTemporaryFolder(&*folder)) return options.Fail(status);
-    SetInformation(settings, 'tmpd', &*folder);
+    settings->chain.Write('tmpd', *folder);
   }
   MultiPassStorage storage = nullptr;
   const Status status = HostMultiPassStorageNew(0, &*folder, 0, 0, &storage);
   const ScopeExit release([storage] { HostMultiPassStorageRelease(storage); });
   options.Fail(status);
   options.Set('imps', storage);
+}
+
+// A session fails with options that its compressor refuses.
+bool TakesSettings(Component codec, std::span<const u8> codecSettings) {
+  const Instance instance = OpenCodecWithSettings(codec, codecSettings);
+  HostComponentCloseInstance(instance);
+  return instance != 0;
 }
 
 void SetOptions(Settings* settings, OptionsWriter& options) {
@@ -75,10 +82,7 @@ void SetOptions(Settings* settings, OptionsWriter& options) {
   const auto drat = chain.Read<DratRecord>('drat').value_or(DratRecord{});
   const auto hard = chain.Read<HardRecord>('hard').value_or(HardRecord{});
 
-  Component codec = sptl.codec;
-  if (codec == 0)
-    codec = FindImageCompressor(sptl.codecType, chain.Read<FourCC>('cmfr').value_or(0));
-  if (codec == 0) codec = FindImageCompressor(sptl.codecType, 0);
+  const Component codec = FindCodec(chain, sptl);
   if (codec != 0) options.Set('imco', codec);
 
   if (chain.Read<MpesRecord>('mpes').value_or(MpesRecord{}).multiPass)
@@ -89,7 +93,8 @@ void SetOptions(Settings* settings, OptionsWriter& options) {
   if (settings->compressFlags & kDropEqualFrames) options.Switch(HostCompressionOptionsSetFlagD);
   options.Switch(HostCompressionOptionsSetFlagC);
   // The dialogs store empty settings for a compressor whose options nobody has opened.
-  if (const auto codecSettings = chain.Find('cdec'); codecSettings && !codecSettings->empty()) {
+  if (const auto codecSettings = chain.Find('cdec');
+      codecSettings && !codecSettings->empty() && TakesSettings(codec, *codecSettings)) {
     const OwnedHandle handle = NewHandle(*codecSettings);
     options.Set('cost', handle.Get());
   }

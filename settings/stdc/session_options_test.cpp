@@ -8,6 +8,7 @@ using settings::HardRecord;
 using settings::MpesRecord;
 using settings::SptlRecord;
 using settings::TprlRecord;
+using Bytes = std::vector<u8>;
 
 namespace {
 
@@ -102,4 +103,16 @@ TEST_F(SessionOptions, PassesAreStoredWhereThisInstanceChose) {
   const std::string found = passFolder();
   EXPECT_EQ(HostFileValidatePath(found.c_str(), 0), kSuccess);
   EXPECT_EQ(Get<TmpdRecord>('tmpd').path, found);
+  SetBytes('ssta', own);
+  EXPECT_EQ(passFolder(), "/the/wish") << "also after a session with other settings";
+}
+
+TEST_F(SessionOptions, LeaveOutWhatTheCompressorRefuses) {
+  const Bytes refused{1, 2, 3};
+  SetBytes('cdec', refused);
+  ASSERT_EQ(Make(), 0);
+  EXPECT_TRUE(Option<Handle>('cost'));
+  Set('sptl', SptlRecord{'SVQ1', 0, 24, 512});
+  ASSERT_EQ(Make(), 0);
+  EXPECT_FALSE(Option<Handle>('cost'));
 }

@@ -5,7 +5,6 @@
 #include "dialogs/summary_line.h"
 #include "host/length_prefixed.h"
 #include "settings/depth_names.h"
-#include "settings/image_compressors.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/handlers.h"
 #include "support/scope_exit.h"
@@ -59,9 +58,7 @@ std::string Summarise(const Settings& settings) {
   CodecTraits traits{};
   Component codec = 0;
   if (const auto sptl = chain.Read<SptlRecord>('sptl')) {
-    codec = sptl->codec;
-    if (const auto manufacturer = chain.Read<FourCC>('cmfr'); codec == 0 && manufacturer)
-      codec = FindImageCompressor(sptl->codecType, *manufacturer);
+    codec = FindCodec(chain, *sptl);
     if (HostCodecGetName(&traits, sptl->codecType, codec) == kSuccess) {
       text += Line(kCompressor, TextOf(traits.name));
       const std::vector<DepthName> depths = settings::DepthNames(traits.depthFlags);

@@ -49,16 +49,13 @@ u32* OwnField(Video& video, FourCC id) {
 
 ComponentResult OpenChosenCompressor(const Video& video, FourCC* codecType, Instance* compressor) {
   settings::SptlRecord sptl{};
-  FourCC manufacturer = 0;
   if (const auto result = CallStdCompressionGetInfo(video.stdc, 'sptl', &sptl)) return result;
-  if (const auto result = CallStdCompressionGetInfo(video.stdc, 'cmfr', &manufacturer))
-    return result;
+  const Component chosen =
+      ChosenImageCompressor(sptl.codec, sptl.codecType, video.Read<FourCC>('cmfr'));
   OwnedHandle own;
   ComponentResult result = CallStdCompressionGetInfo(video.stdc, 'cdec', own.Out());
   if (result == kInformationUnsupported) result = HostHandleFromBytes(nullptr, own.Out(), 0);
-  if (result == 0)
-    result =
-        HostComponentOpenInstanceOut(FindImageCompressor(sptl.codecType, manufacturer), compressor);
+  if (result == 0) result = HostComponentOpenInstanceOut(chosen, compressor);
   if (result == 0) CallImageCodecSetSettings(*compressor, own.Get());
   *codecType = sptl.codecType;
   return result;

@@ -2,8 +2,8 @@
 #include "dialogs/drawing_in.h"
 #include "dialogs/resource_files.h"
 #include "host/settings_panel_calls.h"
+#include "settings/player_button.h"
 #include "settings/stdc/dialog/dialog_run.h"
-#include "settings/stdc/player_button.h"
 
 // What a run makes of an item that is hit.
 
@@ -62,7 +62,7 @@ bool DialogRun::Apply(i16 item, i16 value) {
       break;
     case kPlayerButton: {
       const OpenResourceFiles files(settings_.self);
-      PlayerButtonHit(1);
+      settings::PlayerButtonHit(1);
       break;
     }
     default:

@@ -82,9 +82,9 @@ struct Choices {
 };
 
 // values.cpp
-// The entry that the settings name.
-std::optional<std::size_t> FindCompressor(const Choices& choices, const settings::SptlRecord& sptl,
-                                          FourCC manufacturer);
+// The entry of the component that the settings mean, else the first of its type.
+std::optional<std::size_t> FindCompressor(const Choices& choices, Component chosen,
+                                          FourCC codecType);
 Values DefaultValues(const Choices& choices);  // of the chosen compressor
 void Load(Choices& choices, const Values& values);
 std::string FrameRateText(double rate);

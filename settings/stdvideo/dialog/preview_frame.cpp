@@ -34,7 +34,9 @@ Status GetOnePassOptions(Video& video, CompressionOptions* options) {
   const auto passes = video.Read<settings::MpesRecord>('mpes');
   const ScopeExit restore([&] { video.Write('mpes', passes); });
   ComponentResult result = video.Write('mpes', settings::MpesRecord{});
-  if (result == 0) result = CallStdCompressionGetSessionOptions(video.self, options);
+  // Those of StdC alone, for the preview has its own size: neither bars nor an aperture belong
+  // there.
+  if (result == 0) result = CallStdCompressionGetSessionOptions(video.stdc, options);
   return static_cast<Status>(result);
 }
 

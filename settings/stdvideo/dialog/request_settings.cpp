@@ -6,10 +6,11 @@
 #include "host/windows.h"
 #include "settings/codec_options.h"
 #include "settings/compressor_list.h"
-#include "settings/stdc/player_button.h"
+#include "settings/image_compressors.h"
+#include "settings/player_button.h"
 #include "settings/stdvideo/dialog/choices.h"
 #include "settings/stdvideo/dialog/preview_frame.h"
-#include "support/scope_exit.h"
+#include "settings/stdvideo/rollback.h"
 
 namespace stdvideo {
 namespace {
@@ -66,7 +67,10 @@ Status DialogRun::Run() {
   choices_.temporalQualityTitle = ResourceText(kTexts, kTemporalQualityText);
 
   const Values stored = StoredValues();
-  const auto compressor = FindCompressor(choices_, stored.sptl, video_.Read<FourCC>('cmfr'));
+  const FourCC codecType = stored.sptl.codecType;
+  const Component meant =
+      ChosenImageCompressor(stored.sptl.codec, codecType, video_.Read<FourCC>('cmfr'));
+  const auto compressor = FindCompressor(choices_, meant, codecType);
   if (!compressor) Write('cdec', NewHandle({}).Get());  // these were a missing one's options
   choices_.compressor = compressor.value_or(0);
   TakeCompressor(stored);
@@ -172,7 +176,7 @@ void DialogRun::BeginPreview() {
 Reaction DialogRun::HandleHit(const Hit& hit) {
   const Reaction reaction = Apply(choices_, hit);
   if (hit.item == kOk && !reaction.refused) return {.refused = !panel_.IsValid()};
-  if (hit.item == kPlayerButton) stdc::PlayerButtonHit(1);
+  if (hit.item == kPlayerButton) settings::PlayerButtonHit(1);
   if (hit.item == kCompressorPopup) ChooseCompressor(hit.value);
   if (hit.item == kOptionsButton) RunCodecDialog();
   if (hit.item == kDepthPopup || hit.item == kQualitySlider || panel_.HandleHit(hit.item))
@@ -224,17 +228,13 @@ void DialogRun::Draw(i16 item) {
 
 ComponentResult RequestSequenceSettings(Video* video) {
   if (const ComponentResult result = EnsureSettings(video)) return result;
-  OwnedHandle before;
-  if (const auto result = CallStdCompressionGetInfo(video->stdc, 'ssta', before.Out()))
-    return result;
-  const ScopeExit restore([&] {
-    if (before) video->Write('ssta', before.Get());
-  });
+  Rollback rollback(*video);
+  if (rollback.Failure()) return rollback.Failure();
 
-  ModalDialog modal(video->self, kDialog);
+  ModalDialog modal(video->self, kDialog, nullptr, kVideoDialog);
   if (modal.Failure()) return modal.Failure();
   const Status status = DialogRun(*video, modal).Run();
-  if (status == kSuccess) before.Reset();
+  if (status == kSuccess) rollback.Keep();
   return status == kCancelled ? kUserCancelled : status;
 }
 

@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "dialogs/number_text.h"
-#include "settings/stdc/default_records.h"
+#include "settings/frame_milliseconds.h"
 #include "settings/stdvideo/dialog/choices.h"
 
 namespace stdvideo {
@@ -85,17 +85,13 @@ std::optional<u32> BetterDataRate(const Choices& choices) {
 
 }  // namespace
 
-std::optional<std::size_t> FindCompressor(const Choices& choices, const settings::SptlRecord& sptl,
-                                          FourCC manufacturer) {
-  std::optional<std::size_t> found;
-  for (std::size_t i = 0; i < choices.compressors.size(); ++i) {
-    const settings::CompressorEntry& entry = choices.compressors[i];
-    if (entry.codecType != sptl.codecType || (manufacturer && entry.manufacturer != manufacturer))
-      continue;
-    found = i;
-    if (static_cast<u32>(entry.component) == sptl.codec) break;
-  }
-  return found;
+std::optional<std::size_t> FindCompressor(const Choices& choices, Component chosen,
+                                          FourCC codecType) {
+  using settings::CompressorEntry;
+  const std::vector<CompressorEntry>& all = choices.compressors;
+  auto found = std::ranges::find(all, chosen, &CompressorEntry::component);
+  if (found == all.end()) found = std::ranges::find(all, codecType, &CompressorEntry::codecType);
+  return found == all.end() ? std::nullopt : std::optional<std::size_t>(found - all.begin());
 }
 
 Values DefaultValues(const Choices& choices) {
@@ -112,7 +108,7 @@ Values DefaultValues(const Choices& choices) {
   }
   if (choices.Can(CodecTraits::kCanLimitDataRate))
     values.drat = {choices.Wishes(kBeginsWithoutDataRate) ? 0 : kUsualDataRate,
-                   stdc::FrameMilliseconds(values.tprl.frameRate), kLowQuality, kLowQuality};
+                   settings::FrameMilliseconds(values.tprl.frameRate), kLowQuality, kLowQuality};
   return values;
 }
 
@@ -180,7 +176,7 @@ Values Collect(const Choices& choices) {
   if (isNew(choices.dataRateText, DataRateText(loaded)))
     values.drat.dataRate =
         static_cast<u32>(NumberIn(choices.dataRateText).value_or(0)) * kBytesPerKilobit;
-  values.drat.frameDuration = stdc::FrameMilliseconds(values.tprl.frameRate);
+  values.drat.frameDuration = settings::FrameMilliseconds(values.tprl.frameRate);
 
   const bool followsRate =
       choices.limitKind == kStreamingLimit && values.drat.dataRate != loaded.drat.dataRate;

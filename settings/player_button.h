@@ -2,9 +2,9 @@
 
 #include "host/types.h"
 
-namespace stdc {
+namespace settings {
 
 // Hands a text of the open resource file to a player component, if there is one.
 void PlayerButtonHit(i16 index);
 
-}  // namespace stdc
+}  // namespace settings

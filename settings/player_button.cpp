@@ -1,10 +1,10 @@
-#include "settings/stdc/player_button.h"
+#include "settings/player_button.h"
 
 #include "host/handle_bytes.h"
 #include "host/movie_player_calls.h"
 #include "host/resources.h"
 
-namespace stdc {
+namespace settings {
 
 void PlayerButtonHit(i16 index) {
   constexpr i16 kTexts = -19068;
@@ -16,4 +16,4 @@ void PlayerButtonHit(i16 index) {
   HostComponentCloseInstance(player);
 }
 
-}  // namespace stdc
+}  // namespace settings

@@ -1,4 +1,4 @@
-#include "settings/stdc/player_button.h"
+#include "settings/player_button.h"
 
 #include "dialogs/resource_files.h"
 #include "runtime/dispatch.h"
@@ -22,10 +22,10 @@ using PlayerButton = SettingsTest;
 
 TEST_F(PlayerButton, GivesAPlayerTheText) {
   const OpenResourceFiles files(settings_);
-  stdc::PlayerButtonHit(1);
+  settings::PlayerButtonHit(1);
   EXPECT_EQ(played, "") << "there is no player";
   const ComponentSpec spec{'play', 0x00737464, 'mine', 0, 0};
   HostComponentRegister(&spec, Dispatch<Player>, 1, nullptr, nullptr, nullptr);
-  stdc::PlayerButtonHit(1);
+  settings::PlayerButtonHit(1);
   EXPECT_EQ(played, "Standard compression");
 }
