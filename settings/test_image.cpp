@@ -29,8 +29,8 @@ Status GetFrame(const Source& source, Rect* frame) {
 }
 
 Status TestImage::Set(const Source& image, const Rect* part, i16 imageFlags) {
+  *this = {};
   changed = true;
-  source = {};
   if ((part && HostRectIsEmpty(part)) || image.kind == Source::kNone) return kSuccess;
 
   Rect whole{};

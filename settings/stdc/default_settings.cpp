@@ -32,6 +32,8 @@ SourceTraits TraitsOf(const PixMap& map) {
 }  // namespace
 
 void SetDefaults(Settings* settings, const SourceTraits& traits, bool sequence) {
+  // The options were another compressor's, unless a client has set them first.
+  if (settings->chain.Find('sptl')) settings->chain.Remove('cdec');
   if (sequence) {
     constexpr Fixed kFrameRate = 12 << 16;
     constexpr u32 kNothing = 0;
@@ -60,16 +62,15 @@ void SetDefaults(Settings* settings, const SourceTraits& traits, bool sequence) 
 }
 
 ComponentResult DefaultsFrom(Settings* settings, const Source& source, bool sequence) {
-  SourceTraits traits{.depth = 32};
+  PictureScan found{.traits = {.depth = 32}, .colours = {}};
   if (source.kind == Source::kPixMap) {
-    traits = TraitsOf(**source.pixMap);
+    found.traits = TraitsOf(**source.pixMap);
   } else if (source.kind != Source::kNone && !(settings->testImage.flags & kNoDefaultsFromIt)) {
-    PictureScan scan;
-    if (const Status status = ScanPicture(source, &scan)) return status;
-    traits = scan.traits;
-    settings->colourTable = std::move(scan.colours);
+    found.traits = {};
+    if (const Status status = ScanPicture(source, &found)) return status;
   }
-  SetDefaults(settings, traits, sequence);
+  SetDefaults(settings, found.traits, sequence);
+  settings->colourTable = std::move(found.colours);
   return 0;
 }
 

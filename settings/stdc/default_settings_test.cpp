@@ -88,6 +88,31 @@ TEST_F(DefaultSettings, TakeNoColoursFromAShallowerImage) {
   EXPECT_FALSE(OwnedHandle(Get<Handle>('clut')));
 }
 
+TEST_F(DefaultSettings, ReplaceColoursAndOptionsOfTheLastOnes) {
+  const OwnedHandle own(HostColourTableGetStandard(8));
+  static_cast<ColourTableRecord*>(*own.Get())->entries[7].red = 1234;
+  const OwnedHandle picture = Draw({NewPixels(8, own.Get())});
+  SetBytes('cdec', std::vector<u8>{1});
+  EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), 0);
+  EXPECT_TRUE(Has('cdec')) << "a client may set the options first";
+  EXPECT_TRUE(OwnedHandle(Get<Handle>('clut')));
+  Set('cflg', u16{0x10});
+  EXPECT_EQ(CallStdCompressionDefaultsFromPixMap(settings_, NewPixels(32), 0), 0);
+  EXPECT_FALSE(Has('cdec'));
+  EXPECT_FALSE(OwnedHandle(Get<Handle>('clut')));
+  EXPECT_EQ(Get<u16>('cflg'), 0x10);
+}
+
+TEST_F(DefaultSettings, FollowTheFlagsOfATestImageOnlyWhileItIsThere) {
+  constexpr i16 noDefaultsFromIt = 4;
+  const OwnedHandle grays(HostColourTableGetStandard(40));
+  const OwnedHandle picture = Draw({NewPixels(8, grays.Get())});
+  CallStdCompressionSetTestImagePicture(settings_, picture.Get(), nullptr, noDefaultsFromIt);
+  CallStdCompressionSetTestImagePicture(settings_, nullptr, nullptr, 0);
+  EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl').depth, 40);
+}
+
 TEST_F(DefaultSettings, NeedAPictureWithAFrame) {
   const OwnedHandle picture = NewHandle(std::vector<u8>(9));
   EXPECT_EQ(CallStdCompressionDefaultsFromPicture(settings_, picture.Get(), 0), -1);

@@ -7,31 +7,34 @@ namespace stdc {
 
 namespace {
 
-// Without settings the user is asked for some, which then serve this one operation. 1 = cancelled.
-ComponentResult EnsureSettings(Settings* settings, const Source& source, SettingsChain* used) {
-  *used = settings->chain;
-  if (SettingsMissing(*settings, false)) {
-    if (DefaultsFrom(settings, source, false) != 0) return kInformationUnsupported;
-    settings->testImage.Set(source, nullptr, 0);
-    const ComponentResult answer = RequestImageSettings(settings);
-    settings->testImage.Set({}, nullptr, 0);
-    *used = std::exchange(settings->chain, {});
-    settings->settingsChanged = true;
-    if (answer == 1) return 1;
-  }
-  return used->Find('sptl') ? ComponentResult{0} : kInformationUnsupported;
-}
-
 // Runs compress(sptl, codec) with the codec that the settings ask for.
 template <class Compress>
-ComponentResult CompressWithSettings(Settings* settings, const Source& source, Compress compress) {
-  SettingsChain used;
-  if (const ComponentResult result = EnsureSettings(settings, source, &used)) return result;
-  const SptlRecord sptl = *used.Read<SptlRecord>('sptl');
-  const Component codec = FindCodec(used, sptl);
-  const Instance instance = OpenCodecWithSettings(codec, used.Find('cdec'));
+ComponentResult CompressWith(const SettingsChain& chain, Compress compress) {
+  const auto sptl = chain.Read<SptlRecord>('sptl');
+  if (!sptl) return kInformationUnsupported;
+  const Component codec = FindCodec(chain, *sptl);
+  const Instance instance = OpenCodecWithSettings(codec, chain.Find('cdec'));
   const ScopeExit close([instance] { HostComponentCloseInstance(instance); });
-  return compress(sptl, instance ? instance : codec);
+  return compress(*sptl, instance ? instance : codec);
+}
+
+// Without settings the user is asked for some, which then serve this one operation, and so do the
+// colours that come with them. 1 = cancelled.
+template <class Compress>
+ComponentResult CompressWithSettings(Settings* settings, const Source& source, Compress compress) {
+  if (!SettingsMissing(*settings, false)) return CompressWith(settings->chain, compress);
+
+  OwnedHandle colours = std::move(settings->colourTable);
+  const ScopeExit putBack([&] { settings->colourTable = std::move(colours); });
+  if (DefaultsFrom(settings, source, false) != 0) return kInformationUnsupported;
+  const ScopeExit empty([settings] {
+    settings->chain = {};
+    settings->settingsChanged = true;
+  });
+  settings->testImage.Set(source, nullptr, 0);
+  const ComponentResult answer = RequestImageSettings(settings);
+  settings->testImage.Set({}, nullptr, 0);
+  return answer == 1 ? 1 : CompressWith(settings->chain, compress);
 }
 
 // Pictures and picture files are compressed alike, each by a routine of its own.

@@ -95,6 +95,15 @@ TEST_F(ImageCompression, TakesPicturesAndPictureFiles) {
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'test', 0, 32, 512}));
 }
 
+TEST_F(ImageCompression, ColoursOfOnePictureDoNotServeTheNext) {
+  const OwnedHandle own(HostColourTableGetStandard(8)), compressed = NewHandle({});
+  static_cast<ColourTableRecord*>(*own.Get())->entries[7].red = 1234;
+  const OwnedHandle picture = Draw({NewPixels(8, own.Get())});
+  Do("5=Scripted 1");
+  EXPECT_EQ(CallStdCompressionCompressPicture(settings_, picture.Get(), compressed.Get()), 0);
+  EXPECT_FALSE(OwnedHandle(Get<Handle>('clut')));
+}
+
 // Without settings, those that suit the image serve the one operation.
 TEST_F(ImageCompression, LeavesAnInstanceWithoutSettingsAsItWas) {
   Set('sptl', SptlRecord{'test', 0, 32, 512});

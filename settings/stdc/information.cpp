@@ -3,6 +3,7 @@
 #include "settings/image_compressors.h"
 #include "settings/information_values.h"
 #include "settings/record_types.h"
+#include "settings/stdc/chain_changes.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/handlers.h"
 #include "settings/stdc/panel_client.h"
@@ -55,7 +56,10 @@ ComponentResult SetInChain(Settings& settings, FourCC type, const void* value) {
   const settings::RecordType* record = ServedType(settings, type);
   if (!record) return kInformationUnsupported;
   if (!value) return kBadParameter;
-  settings.chain.Set(type, {static_cast<const u8*>(value), record->size});
+  if (type == 'tprl')
+    SetTiming(settings.chain, *static_cast<const TprlRecord*>(value));
+  else
+    settings.chain.Set(type, {static_cast<const u8*>(value), record->size});
   settings.settingsChanged = true;
   if (settings.panelClient) TellPanelClient(settings, type);
   return 0;
@@ -102,9 +106,7 @@ ComponentResult SetFlatSettings(Settings& settings, Handle flat) {
     sptl->codec = CheckedCodec(*sptl, chain.Read<FourCC>('cmfr').value_or(0));
     chain.Write('sptl', *sptl);
   }
-  settings.chain = std::move(chain);
-  settings.settingsChanged = true;
-  if (flat && settings.panelClient) SendToPanelClient(settings);
+  ReplaceChain(settings, std::move(chain));
   return 0;
 }
 

@@ -22,6 +22,16 @@ TEST_F(Information, ChainRecordsAreThereOnceSet) {
   EXPECT_EQ(CallStdCompressionSetInfo(settings_, 'sptl', nullptr), kBadParameter);
 }
 
+TEST_F(Information, AFrameLastsAsItsRateSaysUnlessTheClientKnowsBetter) {
+  Set('tprl', TprlRecord{512, 12 << 16, 24});
+  Set('drat', DratRecord{20'000, 83, 1, 2});
+  Set('tprl', TprlRecord{512, 30 << 16, 24});
+  EXPECT_EQ(Get<DratRecord>('drat'), (DratRecord{20'000, 33, 1, 2}));
+  Set('drat', DratRecord{20'000, 50, 1, 2});
+  Set('tprl', TprlRecord{512, 12 << 16, 24});
+  EXPECT_EQ(Get<DratRecord>('drat').frameDuration, 50u);
+}
+
 TEST_F(Information, VideoSettingsNeedAVideoTarget) {
   EXPECT_EQ(Set('iwdt', 640), kInformationUnsupported);
   const ComponentSpec video{'test', 'vide', 'test', 0, 0};

@@ -40,10 +40,13 @@ struct PanelValues {
   }
 
   void SendTo(Instance client) const {
+    SendCompressorTo(client);
+    CallPanelClientSetFrameRate(client, frameRate);
+  }
+  void SendCompressorTo(Instance client) const {
     CallPanelClientSetCompressorType(client, codecType);
     CallPanelClientSetCompressor(client, depth, codec, spatialQuality, temporalQuality,
                                  keyFrameRate);
-    CallPanelClientSetFrameRate(client, frameRate);
   }
 };
 
@@ -70,14 +73,14 @@ void SendToPanelClient(const Settings& settings) {
   PanelValues values;
   values.Take(*sptl);
   values.Take(*tprl);
-  values.SendTo(settings.panelClient);
-
-  const auto drat = settings.chain.Read<DratRecord>('drat');
-  if (!drat) return;
-  CallPanelClientSetDataRate(settings.panelClient, drat->dataRate);
-
-  if (const auto codecSettings = settings.chain.Find('cdec'))
-    CallPanelClientSetCodecData(settings.panelClient, NewHandle(*codecSettings).Get());
+  const Instance client = settings.panelClient;
+  values.SendCompressorTo(client);
+  // Without options of its own it gets empty ones, for the client may still have another's.
+  const std::span<const u8> options = settings.chain.Find('cdec').value_or(std::span<const u8>());
+  CallPanelClientSetCodecData(client, NewHandle(options).Get());
+  CallPanelClientSetFrameRate(client, values.frameRate);
+  if (const auto drat = settings.chain.Read<DratRecord>('drat'))
+    CallPanelClientSetDataRate(client, drat->dataRate);
 }
 
 ComponentResult LoadPanelClientSettings(Settings* settings, Instance client) {

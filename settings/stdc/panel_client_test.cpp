@@ -34,6 +34,18 @@ TEST_F(PanelClient, GivesItsSettingsOnceAndHearsOfChanges) {
   HostUserDataDispose(userData);
 }
 
+TEST_F(PanelClient, KeepsNoOptionsOfAnotherCompressor) {
+  UserData userData = nullptr;
+  ASSERT_EQ(CallSettingsPanelToUserData(settings_, client_.instance, &userData, 0), 0);
+  HostUserDataDispose(userData);
+  Set('sptl', SptlRecord{'rpza', 0, 16, 512});
+  Set('cdec', Handle{});
+  ASSERT_EQ(CallSettingsPanelToUserData(settings_, client_.instance, &userData, 0), 0);
+  EXPECT_EQ(CallSettingsPanelFromUserData(settings_, client_.instance, userData), 0);
+  EXPECT_EQ(client_.codecSettings, std::vector<u8>());
+  HostUserDataDispose(userData);
+}
+
 TEST_F(PanelClient, OnlySomeKindsOfPanelAreThere) {
   OwnedHandle items;
   constexpr Point known{0, -1}, unknown{-1, 0};

@@ -4,8 +4,10 @@
 #include "host/atom_containers.h"
 #include "settings/atom_group.h"
 #include "settings/image_compressors.h"
+#include "settings/kept_compressor.h"
 #include "settings/record_chain.h"
 #include "settings/record_types.h"
+#include "settings/stdc/chain_changes.h"
 #include "settings/stdc/default_settings.h"
 #include "settings/stdc/handlers.h"
 #include "support/byte_order.h"
@@ -17,9 +19,12 @@ namespace stdc {
 
 namespace {
 
-void EnsureSettings(Settings* settings) {
-  if (SettingsMissing(*settings, settings->sequenceRequest))
-    SetDefaults(settings, {.depth = 32}, settings->sequenceRequest);
+// A compressor that was chosen without the rest stays.
+ComponentResult EnsureSettings(Settings* settings) {
+  if (!SettingsMissing(*settings, settings->sequenceRequest)) return 0;
+  const settings::KeptCompressor chosen(settings->self);
+  SetDefaults(settings, {.depth = 32}, settings->sequenceRequest);
+  return chosen.PutBack();
 }
 
 // A limit in memory counts for its scale, a span of time; in atoms it counts for a second.
@@ -64,6 +69,15 @@ void AddSettings(settings::AtomGroupWriter& atoms, const Settings& settings) {
 
 // ---- Reading ----
 
+// Only these are in native order in some containers; the others are always big-endian.
+constexpr FourCC kOlder[] = {'sptl', 'tprl', 'drat', 'mpso', 'mfra',
+                             'psfr', 'bfra', 'mpes', 'hard', 'ends'};
+constexpr FourCC kNewer[] = {'cmfr', 'misk', 'cflg', 'clut', 'cdec'};
+
+// Those of them that are records of the chain.
+constexpr FourCC kStored[] = {'sptl', 'cmfr', 'tprl', 'drat', 'mfra', 'psfr', 'ends',
+                              'mpso', 'bfra', 'mpes', 'hard', 'misk', 'cdec'};
+
 // Whether settings of the older form are in native order: one of the orders makes sense.
 bool LookNative(const SettingsChain& settings) {
   constexpr u32 kTooLarge = 0x10000;
@@ -85,7 +99,7 @@ bool LookNative(const SettingsChain& settings) {
   return true;
 }
 
-// Children of the 'vide' atom.
+// The children of the 'vide' atom.
 class AtomReader {
  public:
   AtomReader(AtomContainer container, Atom parent) : container_(container), parent_(parent) {}
@@ -97,10 +111,15 @@ class AtomReader {
     for (const FourCC type : types) {
       const Atom atom = Find(type);
       if (!atom) continue;
-      std::vector<u8> data(settings::FindRecordType(type)->size);
-      const u32 size = static_cast<u32>(data.size());
-      if (const Status status = HostAtomReadDataInto(container_, atom, 0, size, data.data()))
-        return status;
+      const u32 size = settings::FindRecordType(type)->size;
+      std::vector<u8> data;
+      if (size == settings::RecordType::kAnySize) {
+        data = AtomBytes(container_, atom);
+      } else {
+        data.resize(size);
+        if (const Status status = HostAtomReadDataInto(container_, atom, 0, size, data.data()))
+          return status;
+      }
       found.Set(type, data);
     }
     return kSuccess;
@@ -121,6 +140,15 @@ void SwapAll(std::span<const FourCC> types, SettingsChain& settings) {
   }
 }
 
+// Everything in native order.
+Status ReadAll(const AtomReader& atoms, SettingsChain& found) {
+  if (const Status status = atoms.Read(kOlder, found)) return status;
+  if (atoms.Find('vers') || !LookNative(found)) SwapAll(kOlder, found);
+  if (const Status status = atoms.Read(kNewer, found)) return status;
+  SwapAll(kNewer, found);
+  return kSuccess;
+}
+
 // The compressor that the settings mean on this machine, 0 when it has none.
 Component FindStoredCodec(const SptlRecord& sptl, FourCC manufacturer) {
   if (sptl.codecType != 0 && manufacturer != 0)
@@ -130,12 +158,35 @@ Component FindStoredCodec(const SptlRecord& sptl, FourCC manufacturer) {
   return IsImageCompressor(codec, sptl.codecType, 0) ? codec : 0;
 }
 
+// A container with a compressor is whole: what it lacks was not set, and does not stay from the
+// settings before. Only one for images has no frame rate, which video cannot do without.
+void Restore(SettingsChain found, bool forVideo, SettingsChain& chain) {
+  if (auto sptl = found.Read<SptlRecord>('sptl')) {
+    for (const FourCC type : kStored)
+      if (type != 'tprl' || !forVideo) chain.Remove(type);
+    sptl->codec = FindStoredCodec(*sptl, found.Read<FourCC>('cmfr').value_or(0));
+    found.Write('sptl', *sptl);
+  } else {
+    found.Remove('cmfr');
+  }
+  if (auto hard = found.Read<HardRecord>('hard')) {
+    ConvertLimits(*hard, [](f64 value, f64 scale) { return value * scale; });
+    found.Write('hard', *hard);
+  }
+  for (const FourCC type : {'mpso', 'bfra', 'mpes'})
+    if (!found.Find(type)) found.Set(type, std::vector<u8>(settings::FindRecordType(type)->size));
+
+  if (const auto tprl = found.Read<TprlRecord>('tprl')) SetTiming(chain, *tprl);
+  for (const FourCC type : kStored)
+    if (const auto data = found.Find(type)) chain.Set(type, *data);
+}
+
 }  // namespace
 
 ComponentResult SettingsToAtoms(Settings* settings, AtomContainer* container) {
   if (!container) return kBadParameter;
   *container = nullptr;
-  EnsureSettings(settings);
+  if (const ComponentResult result = EnsureSettings(settings)) return result;
 
   OwnedHandle made;
   if (const Status status = HostAtomContainerCreate(made.Out())) return status;
@@ -146,62 +197,23 @@ ComponentResult SettingsToAtoms(Settings* settings, AtomContainer* container) {
 }
 
 ComponentResult SettingsFromAtoms(Settings* settings, AtomContainer container) {
-  EnsureSettings(settings);
   const Atom vide = HostAtomChildWithId(container, 0, 'vide', 1);
+  SettingsChain found;
+  if (vide)
+    if (const Status status = ReadAll({container, vide}, found)) return status;
+  if (const ComponentResult result = EnsureSettings(settings)) return result;
   if (!vide) return 0;
 
-  // Only these are in native order in some containers; the others are always big-endian.
-  constexpr FourCC kOlder[] = {'sptl', 'tprl', 'drat', 'mpso', 'mfra',
-                               'psfr', 'bfra', 'mpes', 'hard', 'ends'};
-  constexpr FourCC kManufacturer[] = {'cmfr'}, kNewer[] = {'misk', 'cflg'};
-  const AtomReader atoms(container, vide);
-  SettingsChain found;
-  if (const Status status = atoms.Read(kOlder, found)) return status;
-  if (atoms.Find('vers') || !LookNative(found)) SwapAll(kOlder, found);
-
-  ComponentResult result = 0;
-  const auto set = [&](FourCC type, const void* value) {
-    if (result == 0) result = SetInformation(settings, type, value);
-  };
-  const auto setBytes = [&](FourCC type, std::span<const u8> bytes) {
-    const OwnedHandle owned = NewHandle(bytes);
-    const Handle handle = owned.Get();
-    set(type, &handle);
-  };
-  const auto setFound = [&](std::span<const FourCC> types) {
-    for (const FourCC type : types)
-      if (const auto data = found.Find(type)) set(type, data->data());
-  };
-
-  if (auto sptl = found.Read<SptlRecord>('sptl')) {
-    if (const Status status = atoms.Read(kManufacturer, found)) return status;
-    SwapAll(kManufacturer, found);
-    setFound(kManufacturer);
-    sptl->codec = FindStoredCodec(*sptl, found.Read<FourCC>('cmfr').value_or(0));
-    set('sptl', &*sptl);
+  SettingsChain chain = settings->chain;
+  Restore(found, settings->sequenceRequest || settings->targetSubtype == 'vide', chain);
+  if (const auto colours = found.Find('clut')) {
+    const OwnedHandle owned = NewHandle(*colours);
+    const Handle table = owned.Get();
+    if (const auto result = SetInformation(settings, 'clut', &table)) return result;
   }
-  setFound(std::array<FourCC, 5>{'tprl', 'drat', 'mfra', 'psfr', 'ends'});
-  for (const FourCC type : {'mpso', 'bfra', 'mpes'}) {
-    constexpr u8 kOff[2] = {};
-    const auto data = found.Find(type);
-    set(type, data ? data->data() : kOff);
-  }
-  if (auto hard = found.Read<HardRecord>('hard')) {
-    ConvertLimits(*hard, [](f64 value, f64 scale) { return value * scale; });
-    set('hard', &*hard);
-  }
-
-  if (result != 0) return result;
-  if (const Status status = atoms.Read(kNewer, found)) return status;
-  SwapAll(kNewer, found);
-  setFound(kNewer);
-  if (const Atom atom = atoms.Find('clut')) {
-    std::vector<u8> table = AtomBytes(container, atom);
-    settings::SwapFields(*settings::FindRecordType('clut'), table);
-    setBytes('clut', table);
-  }
-  if (const Atom atom = atoms.Find('cdec')) setBytes('cdec', AtomBytes(container, atom));
-  return result;
+  if (const auto flags = found.Read<u16>('cflg')) settings->compressionFlags = *flags;
+  ReplaceChain(*settings, std::move(chain));
+  return 0;
 }
 
 }  // namespace stdc

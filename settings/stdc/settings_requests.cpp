@@ -1,3 +1,4 @@
+#include "settings/kept_compressor.h"
 #include "settings/stdc/default_settings.h"
 #include "settings/stdc/handlers.h"
 #include "support/scope_exit.h"
@@ -17,12 +18,16 @@ ComponentResult Request(Settings* settings, bool sequence) {
   const ScopeExit restore([device = HostDeviceGetCurrent()] { HostDeviceSetCurrent(device); });
   HostDeviceSetCurrent(HostDeviceGetMain());
 
-  if (SettingsMissing(*settings, sequence) || (sequence && AreForImages(*settings))) {
+  const bool missing = SettingsMissing(*settings, sequence);
+  if (missing || (sequence && AreForImages(*settings))) {
+    const settings::KeptCompressor ofImages(settings->self);
     const TestImage& image = settings->testImage;
     const bool ignored = !sequence && (image.flags & kNoDefaultsFromIt);
     const ComponentResult result =
         DefaultsFrom(settings, ignored ? Source() : image.source, sequence);
     if (result != 0) return result;
+    if (!missing)
+      if (const ComponentResult failure = ofImages.PutBack()) return failure;
   }
   settings->sequenceRequest = sequence;
   return CallStdCompressionRunDialog(settings->self, nullptr, {-1, -1}, nullptr, nullptr, nullptr,

@@ -41,3 +41,14 @@ TEST_F(SettingsRequests, ForASequenceCanBeAcceptedAfterThoseForAnImage) {
   EXPECT_EQ(CallStdCompressionRequestSequenceSettings(settings_), 0);
   EXPECT_EQ(Get<settings::TprlRecord>('tprl').frameRate, 12 << 16);
 }
+
+TEST_F(SettingsRequests, ForASequenceOpenOnTheCompressorChosenForImages) {
+  Do("5=\"Motion JPEG A\" 7=700 1");
+  EXPECT_EQ(CallStdCompressionRequestImageSettings(settings_), 0);
+  const auto chosen = Get<SptlRecord>('sptl');
+  EXPECT_EQ(chosen.codecType, FourCC{'mjpa'});
+  ExpectItems({{5, R"(popup "Motion JPEG A")"}, {7, "slider 700"}});
+  Do("1");
+  EXPECT_EQ(CallStdCompressionRequestSequenceSettings(settings_), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), chosen);
+}

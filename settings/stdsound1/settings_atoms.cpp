@@ -29,10 +29,16 @@ ComponentResult SettingsToAtoms(Sound* sound, AtomContainer* container) {
   return atoms.Result();
 }
 
-// Only what the container names is changed.
+// Only what the container names is changed. But with a format it is whole: options and an input
+// rate that it lacks were not set.
 ComponentResult SettingsFromAtoms(Sound* sound, AtomContainer container) {
   const Atom group = HostAtomNthChildOfType(container, 0, kGroup, 1);
   if (!group) return 0;
+  SoundSettings restored = sound->settings;
+  if (HostAtomNthChildOfType(container, group, 'ssct', 1)) {
+    restored.codecSettings.reset();
+    restored.inputRate = 0;
+  }
   FourCC acceptedFormat = 0;
   for (const FourCC type : kValues) {
     const Atom atom = HostAtomNthChildOfType(container, group, type, 1);
@@ -42,13 +48,14 @@ ComponentResult SettingsFromAtoms(Sound* sound, AtomContainer container) {
     if (const Status status = HostAtomReadDataInto(container, atom, 0, size, bytes + 4 - size))
       return status;
     const u32 number = LoadBig<u32>(bytes);
-    if (SetValue(sound->settings, type, number, HasSoundCompressor) == kSuccess && type == 'ssct')
+    if (SetValue(restored, type, number, HasSoundCompressor) == kSuccess && type == 'ssct')
       acceptedFormat = number;
   }
   if (const Atom atom = HostAtomNthChildOfType(container, group, 'cdec', 1)) {
-    auto& own = sound->settings.codecSettings = AtomBytes(container, atom);
+    auto& own = restored.codecSettings = AtomBytes(container, atom);
     if (!settings::CodecSettingsFit(*own, acceptedFormat)) own.reset();
   }
+  sound->settings = std::move(restored);
   return 0;
 }
 

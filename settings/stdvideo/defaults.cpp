@@ -1,4 +1,4 @@
-#include "settings/records.h"
+#include "settings/kept_compressor.h"
 #include "settings/stdvideo/instance.h"
 
 namespace stdvideo {
@@ -42,9 +42,12 @@ ComponentResult DefaultsFromPixMap(Video* video, PixMapHandle map, i16) {
 }
 
 ComponentResult EnsureSettings(Video* video) {
-  for (const FourCC type : {'sptl', 'tprl'})
-    if (CallStdCompressionGetInfo(video->stdc, type, nullptr) == kInformationUnsupported)
-      return DefaultsFromPicture(video, nullptr, 1);
+  for (const FourCC type : {'sptl', 'tprl'}) {
+    if (CallStdCompressionGetInfo(video->stdc, type, nullptr) != kInformationUnsupported) continue;
+    const settings::KeptCompressor chosen(video->stdc);
+    const ComponentResult result = DefaultsFromPicture(video, nullptr, 1);
+    return result != 0 ? result : chosen.PutBack();
+  }
   return 0;
 }
 

@@ -31,7 +31,8 @@ struct Video {
 ComponentResult DefaultsFromPicture(Video* video, PictureHandle picture, i16 motion);
 ComponentResult DefaultsFromPictureFile(Video* video, i16 file, i16 motion);
 ComponentResult DefaultsFromPixMap(Video* video, PixMapHandle map, i16 motion);
-ComponentResult EnsureSettings(Video* video);  // the defaults, unless it has some
+// Adds the defaults to what it lacks; a compressor that was chosen stays.
+ComponentResult EnsureSettings(Video* video);
 
 // dialog/request_settings.cpp
 ComponentResult RequestSequenceSettings(Video* video);  // 1 = cancelled
@@ -44,7 +45,7 @@ ComponentResult GetProperty(Video* video, FourCC propertyClass, FourCC id, u32 b
 ComponentResult SetProperty(Video* video, FourCC propertyClass, FourCC id, u32 size,
                             const void* value);
 StoredGeometry ReadStoredGeometry(const Video& video);
-// Opens the chosen compressor with its settings to ask it. -8971 when none is named in full.
+// Opens the chosen compressor with its settings to ask it. -8971 when none is named.
 ComponentResult AskEncoder(const Video& video, EncoderAnswers* answers);
 
 // settings_atoms.cpp

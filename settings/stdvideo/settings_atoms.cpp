@@ -1,7 +1,7 @@
 #include "host/owned_handle.h"
 #include "settings/atom_group.h"
 #include "settings/record_types.h"
-#include "settings/stdvideo/instance.h"
+#include "settings/stdvideo/rollback.h"
 #include "support/byte_reader.h"
 
 // The container is StdC's, with the settings for video only in a group of their own.
@@ -13,10 +13,10 @@ constexpr FourCC kChildren[] = {'iwdt', 'ihgt', 'pwdt', 'phgt', 'clap',
                                 'pasp', 'scam', 'dint', 'uenf'};
 
 bool WrittenByOlderVersion(AtomContainer container) {
-  constexpr u16 firstSoundRevision = 0x1C;
+  constexpr u16 kFirstInOneOrder = 0x1C;
   u64 version = 0;
   const Status status = ReadNumberAtom(container, AtomAt(container, {'vide', 'vers'}), version);
-  return status != kSuccess || static_cast<u16>(version >> 32) < firstSoundRevision;
+  return status != kSuccess || static_cast<u16>(version >> 32) < kFirstInOneOrder;
 }
 
 // Older versions stored apertures and aspects in native order. Small numbers read the wrong way
@@ -30,6 +30,25 @@ bool LooksNative(std::span<const u8> stored) {
     large = large || (i < 4 && value != 0);
   }
   return large;
+}
+
+// The group is written whole: what it lacks was not set, which zeros say as well.
+ComponentResult TakeGroup(const Video& video, AtomContainer container, Atom group) {
+  for (const FourCC type : kChildren) {
+    const settings::RecordType& record = *settings::FindRecordType(type);
+    std::vector<u8> data(record.size);
+    if (const Atom atom = HostAtomNthChildOfType(container, group, type, 1)) {
+      if (const Status status = HostAtomReadDataInto(container, atom, 0, record.size, data.data()))
+        return status;
+      const bool native = (type == 'clap' || type == 'pasp') && LooksNative(data) &&
+                          WrittenByOlderVersion(container);
+      if (!native) settings::SwapFields(record, data);
+    } else if (CallStdCompressionGetInfo(video.stdc, type, nullptr) != 0) {
+      continue;
+    }
+    if (const auto result = CallStdCompressionSetInfo(video.stdc, type, data.data())) return result;
+  }
+  return 0;
 }
 
 }  // namespace
@@ -55,22 +74,14 @@ ComponentResult SettingsToAtoms(Video* video, AtomContainer* container) {
 
 ComponentResult SettingsFromAtoms(Video* video, AtomContainer container) {
   if (!container) return kBadParameter;
+  Rollback rollback(*video);
+  if (rollback.Failure()) return rollback.Failure();
   if (EnsureSettings(video) == kOutOfMemory) return kOutOfMemory;
-  const Atom group = HostAtomNthChildOfType(container, 0, kGroup, 1);
-  for (const FourCC type : kChildren) {
-    const Atom atom = group ? HostAtomNthChildOfType(container, group, type, 1) : 0;
-    if (!atom) continue;
-    const settings::RecordType& record = *settings::FindRecordType(type);
-    std::vector<u8> data(record.size);
-    if (const Status status = HostAtomReadDataInto(container, atom, 0, record.size, data.data()))
-      return status;
-    const bool native =
-        (type == 'clap' || type == 'pasp') && LooksNative(data) && WrittenByOlderVersion(container);
-    if (!native) settings::SwapFields(record, data);
-    if (const auto result = CallStdCompressionSetInfo(video->stdc, type, data.data()))
-      return result;
-  }
-  return CallStdCompressionSetSettingsAtoms(video->stdc, container);
+  if (const Atom group = HostAtomNthChildOfType(container, 0, kGroup, 1))
+    if (const ComponentResult result = TakeGroup(*video, container, group)) return result;
+  const ComponentResult result = CallStdCompressionSetSettingsAtoms(video->stdc, container);
+  if (result == 0) rollback.Keep();
+  return result;
 }
 
 }  // namespace stdvideo

@@ -4,6 +4,7 @@
 #include "dialogs/dialog_testing.h"
 #include "settings/dialog_compressors_testing.h"
 #include "settings/film_picture_testing.h"
+#include "settings/image_compressors.h"
 #include "settings/settings_testing.h"
 #include "settings/stdvideo/dialog/items.h"
 #include "support/yardstick_testing.h"
@@ -69,6 +70,61 @@ TEST_F(VideoDialog, ASecondOkChangesNothingForAnyCompressor) {
     ASSERT_EQ(Run("1"), 0);
     EXPECT_EQ(GetBytes('ssta'), first) << Summary();
   }
+}
+
+TEST_F(VideoDialog, OpensOnTheCompressorInUse) {
+  ASSERT_EQ(Run("9=JPEG 1"), 0);
+  Set('sptl', SptlRecord{'jpeg', 0, 24, 512});
+  Set('cmfr', FourCC{'gone'});
+  ExpectItems({{9, R"(popup "JPEG")"}});
+  ASSERT_EQ(Run("1"), 0);
+
+  dialog_compressors::RegisterOther('able', "Other");
+  Set('sptl', SptlRecord{'able', 0, 24, 512});
+  for (const auto& [maker, name] :
+       {std::pair<FourCC, const char*>{0, R"(popup "Able")"}, {'test', R"(popup "Other")"}}) {
+    Set('sptl', SptlRecord{'able', 0, 24, 512});
+    Set('cmfr', maker);
+    ExpectItems({{9, name}});
+    ASSERT_EQ(Run("1"), 0);
+  }
+}
+
+TEST_F(VideoDialog, CancelLeavesACompressorChosenAlone) {
+  Set('sptl', SptlRecord{'jpeg', 0, 24, 800});
+  ExpectItems({{9, R"(popup "JPEG")"}});
+  ASSERT_EQ(Run("2"), 1);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'jpeg', 0, 24, 800}));
+}
+
+TEST_F(VideoDialog, FollowsTheWishesOfACompressor) {
+  struct Case {
+    u16 wish;
+    const char* steps;
+    i16 item;
+    const char *without, *with;
+  };
+  const Component codec = FindImageCompressor('able', 0);
+  for (const auto& [wish, steps, item, without, with] : {
+           Case{0x10, "44", 29, R"(popup "Download")", R"(popup "Download" dimmed)"},
+           Case{0x20, "25", 34, "slider 512", "slider 512 dimmed"},
+           Case{0x40, "24", 29, R"(popup "Download")", R"(popup "Download" dimmed)"},
+           Case{0x80, "", 44, R"-(radio "Faster (one pass)" on)-",
+                R"-(radio "Faster (one pass)" off)-"},
+           Case{0x100, "", 24, R"(radio "Automatic" off)", R"(radio "Automatic" on)"},
+           Case{0x200, "", 34, "slider 512", "slider 768"},
+           Case{0x400, "", 34, "slider 512", "slider 512"},
+           Case{0x800, "", 33, R"(popup "Millions of colours+")", R"(popup "Millions of colours")"},
+       })
+    for (const bool wishes : {false, true}) {
+      const u16 options = wishes ? wish | 8 : 8;
+      const u8 published[] = {0, 0, static_cast<u8>(options >> 8), static_cast<u8>(options)};
+      StandInPublishResource(codec, 'ccop', 1, sizeof published, published);
+      Do(std::string("9=Able ") + steps);
+      ExpectItems({{item, wishes ? with : without}});
+      ASSERT_EQ(Run("1"), 0);
+      EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, wishes && wish == 0x400 ? 768u : 512u);
+    }
 }
 
 TEST_F(VideoDialog, CorrectsNumbersAndStaysOpen) {
@@ -171,6 +227,28 @@ TEST_F(VideoDialog, ThePreviewFollowsTheQualityAndLeavesThePasses) {
   ASSERT_EQ(seen.size(), 3u);
   EXPECT_TRUE(seen[0] != seen[1] && seen[0] == seen[2]);
   EXPECT_EQ(Get<MpesRecord>('mpes'), (MpesRecord{1, 5}));
+}
+
+TEST_F(VideoDialog, ThePreviewHasNoBarsOfTheFramesToCome) {
+  NeedLinuxFor("libjpeg");
+  ASSERT_EQ(Run("9=JPEG 1"), 0);
+  const OwnedHandle picture = NoisePicture();
+  CallStdCompressionSetTestImagePicture(settings_, picture.Get(), nullptr, 0);
+  std::vector<Bytes> seen;
+  for (const bool letterbox : {false, true}) {
+    if (letterbox) {
+      Set('scam', FourCC{'lett'});
+      Set('pasp', std::array<u32, 2>{10, 11});
+      Set('clap', std::array<u32, 8>{704, 1, 480, 1, 0, 1, 0, 1});
+    }
+    Look([&](Dialog dialog) {
+      const Rect preview = GetDialogItemRect(dialog, stdvideo::kPreview);
+      seen.push_back(PixelsOf(dialog, &preview));
+    });
+    ASSERT_EQ(Run("1"), 0);
+  }
+  ASSERT_EQ(seen.size(), 2u);
+  EXPECT_TRUE(seen[0] == seen[1]);
 }
 
 TEST_F(VideoDialog, ThePreviewComesCloserToThePictureAndIsDraggedWhereThatGoesOn) {
