@@ -32,6 +32,8 @@ class Preview {
   void Draw();
   // For settings that have changed.
   void Refresh();
+  // What is compressed: the part of the image that is shown, and some around it. Null without one.
+  PixMapHandle Image() const { return buffer_ ? HostOffscreenPixmap(buffer_.Get()) : nullptr; }
   // Whether there is an image, but no compression of it has succeeded.
   bool IsMissing() const { return buffer_ && !IsCompressed(); }
 

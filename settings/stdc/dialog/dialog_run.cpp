@@ -10,6 +10,7 @@
 #include "settings/stdc/dialog/layout.h"
 #include "settings/stdc/dialog/offer.h"
 #include "settings/stdc/handlers.h"
+#include "support/no_throw.h"
 
 namespace stdc {
 
@@ -91,9 +92,7 @@ ComponentResult DialogRun::Install(u32 flags, const Values& values, bool forReco
 
   codecSettings_.resize(offer.compressors.size());
   choices_.Load(values);
-  if (const auto stored = settings_.chain.Find('cdec');
-      stored && !forRecord && choices_.Chosen().codecType == values.sptl.codecType)
-    codecSettings_[choices_.compressor] = NewHandle(*stored);
+  if (!forRecord) TakeStoredOptions(values.sptl.codecType);
   TakeCompressor();
 
   if (offer.Has(kPrefSequence) && !(client_ && HostDialogFocusItem(dialog_)))
@@ -108,11 +107,12 @@ ComponentResult DialogRun::Install(u32 flags, const Values& values, bool forReco
   return 0;
 }
 
-void DialogRun::Load(const Values& values) {
+void DialogRun::Load(const Values& values, bool withStoredOptions) {
   const DrawingIn drawing(dialog_);
   ReadFields();
   RemoveCodecPanel();
   choices_.Load(values);
+  if (withStoredOptions) TakeStoredOptions(values.sptl.codecType);
   TakeCompressor();
 }
 
@@ -120,8 +120,14 @@ void DialogRun::Load(const Values& values) {
 
 void DialogRun::DrawItem(Dialog dialog, i16 item) {
   for (DialogRun* run : installed)
-    if (run->dialog_ == dialog && item > run->firstItem_ && item <= run->Number(kLastItem))
-      return run->Draw(item - run->firstItem_);
+    if (run->dialog_ == dialog && item > run->firstItem_ && item <= run->Number(kLastItem)) {
+      const Status status = WithoutThrowing([&] {
+        run->Draw(item - run->firstItem_);
+        return kSuccess;
+      });
+      run->failedToDraw_ |= status != kSuccess;
+      return;
+    }
 }
 
 void DialogRun::Draw(i16 item) {
@@ -173,6 +179,12 @@ Handle DialogRun::EnsureCodecSettings() {
   return CodecSettings();
 }
 
+void DialogRun::TakeStoredOptions(FourCC storedCodecType) {
+  const auto stored = settings_.chain.Find('cdec');
+  const bool suits = stored && choices_.Chosen().codecType == storedCodecType;
+  codecSettings_[choices_.compressor] = suits ? NewHandle(*stored) : OwnedHandle();
+}
+
 void DialogRun::RemoveCodecPanel() { codecPanel_.Remove(CodecSettings()); }
 
 // A compressor whose panel fails can still be chosen.
@@ -195,7 +207,9 @@ void DialogRun::AdjustQualities() {
   TprlRecord& tprl = choices_.values.tprl;
   u32 spatial = sptl.spatialQuality, temporal = tprl.temporalQuality;
   Instance owner = 0;
-  if (HostCodecChooseSettings(nullptr, nullptr, sptl.depth, sptl.codecType,
+  const PixMapHandle image = preview_ ? preview_->Image() : nullptr;
+  const Rect whole = image ? (*image)->bounds : Rect{};
+  if (HostCodecChooseSettings(image, image ? &whole : nullptr, sptl.depth, sptl.codecType,
                               choices_.Chosen().component, &spatial, &temporal, nullptr) &&
       client_ && CallPanelClientGetOwner(client_, &owner) == 0) {
     constexpr Rect noPreview{};
@@ -261,6 +275,7 @@ bool DialogRun::Validate() {
   if (!codecPanel_.IsValid()) return false;
   codecPanel_.Save(CodecSettings());
   KeepNumbers(choices_, collected.values);
+  choices_.values.mpes.option = 0;  // of no use once the dialog is accepted
   AdjustQualities();
   return true;
 }

@@ -24,8 +24,8 @@ class DialogRun {
   // A parameter record has no place for a data rate, nor for the compressor's own settings. The
   // library's resource file must be open.
   ComponentResult Install(u32 flags, const Values& values, bool forRecord);
-  // Shows other values.
-  void Load(const Values& values);
+  // Shows other values, and if asked for the options that are stored beside them.
+  void Load(const Values& values, bool withStoredOptions);
 
   // As a dialog's filter.
   bool HandleEvent(Event* event, i16* item);
@@ -59,6 +59,7 @@ class DialogRun {
   void Select(Item field);
   void PointAt(Item refusedField);
   Handle EnsureCodecSettings();
+  void TakeStoredOptions(FourCC storedCodecType);
   void TakeCompressor();
   void AdjustQualities();
   void RefreshPreview();
@@ -83,6 +84,7 @@ class DialogRun {
   const Dialog dialog_;
   const i16 firstItem_;
   bool withCodecOptions_ = false, inCodecDialog_ = false;
+  bool failedToDraw_ = false;  // for lack of memory, of which the next event tells
 
   Choices choices_;
   Appearance appearance_;

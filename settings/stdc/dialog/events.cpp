@@ -35,6 +35,7 @@ bool FieldTakes(i16 field, char key) {
 
 bool DialogRun::HandleEvent(Event* event, i16* item) {
   *item = 0;
+  if (std::exchange(failedToDraw_, false)) throw std::bad_alloc();
   const DrawingIn drawing(dialog_);
   const settings::DialogClient& client = settings_.dialogClient;
   const bool clientTookIt = client.filter && client.filter(dialog_, event, item, client.refCon);

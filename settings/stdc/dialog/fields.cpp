@@ -1,7 +1,6 @@
 #include "settings/stdc/dialog/fields.h"
 
 #include "dialogs/number_text.h"
-#include "settings/stdc/default_records.h"
 #include "support/numbers.h"
 
 namespace stdc {
@@ -66,7 +65,6 @@ void CollectMotion(const Choices& choices, Collected& collected) {
   // Without a frame rate, only the client can have known how long a frame lasts.
   if (tprl.frameRate != 0 || choices.given.tprl.frameRate != 0)
     drat.frameDuration = FrameMilliseconds(tprl.frameRate);
-  values.hard = LimitsFor(choices, drat.dataRate);
 }
 
 }  // namespace
@@ -111,9 +109,10 @@ Collected Collect(const Choices& choices) {
     values.tprl = {};
     values.drat.dataRate = 0;
   }
+  values.hard = LimitsFor(choices, values.drat.dataRate);
   const Abilities allowed = choices.Allowed();
   values.reorderFrames = values.reorderFrames && allowed.reordering && choices.keyFrames;
-  values.mpes = {values.mpes.multiPass && allowed.passes, 0};
+  values.mpes.multiPass = values.mpes.multiPass && allowed.passes;
   return collected;
 }
 

@@ -1,5 +1,6 @@
 #include "dialogs/busy_cursor.h"
 #include "dialogs/modal_dialog.h"
+#include "dialogs/safe_filter.h"
 #include "host/sound.h"
 #include "host/text.h"
 #include "host/windows.h"
@@ -36,7 +37,7 @@ class ModalRun {
         flags_(record ? record->flags
                       : settings->prefFlags | (settings->sequenceRequest ? u32{kPrefSequence} : 0)),
         id_(IsControlKeyHeld() ? kLargeDialog : kDialog),
-        modal_(settings->self, id_, this) {}
+        modal_(settings->self, id_, this, kImageDialog) {}
 
   ComponentResult Open(Point where);
   // Until OK or Cancel.
@@ -55,7 +56,7 @@ class ModalRun {
   const i16 id_;
   ModalDialog modal_;
   std::optional<DialogRun> run_;
-  bool ranOutOfMemory_ = false;
+  Status failure_ = kSuccess;  // of the filter
 };
 
 ComponentResult ModalRun::Open(Point where) {
@@ -82,12 +83,7 @@ Point ModalRun::Place() const {
 
 Bool8 ModalRun::Filter(Dialog dialog, Event* event, i16* item) {
   ModalRun& self = *static_cast<ModalRun*>(HostDialogRecord(dialog));
-  try {
-    return self.run_->HandleEvent(event, item);
-  } catch (const std::bad_alloc&) {
-    *item = kCancelItem;
-    return self.ranOutOfMemory_ = true;
-  }
+  return FilterSafely(self.failure_, item, [&] { return self.run_->HandleEvent(event, item); });
 }
 
 bool ModalRun::Validate() {
@@ -114,7 +110,7 @@ i16 ModalRun::AskHook(i16 item) {
     return item;
   }
   takesRecord ? ReadValues(record, &values) : ReadValues(settings_.self, &values);
-  run_->Load(values);
+  run_->Load(values, !takesRecord);
   return 0;
 }
 
@@ -128,7 +124,7 @@ ComponentResult ModalRun::Store() {
 ComponentResult ModalRun::Run() {
   for (;;) {
     i16 item = modal_.NextHit(Filter);
-    if (ranOutOfMemory_) return kOutOfMemory;
+    if (failure_) return failure_;
     if (item == kOkItem && !Validate()) continue;
     item = AskHook(item);
     if (item == kCancelItem) return kUserCancelled;
@@ -161,7 +157,11 @@ ComponentResult RunSettingsDialog(Settings* settings, StdCParamRecord* record, P
     return result;
   HostCursorSetArrow();
 
+  // A hook may have changed the settings, and Cancel takes that back too.
+  ScopeExit putBack(
+      [settings, before = settings->chain]() mutable { settings->chain = std::move(before); });
   const ComponentResult result = run.Run();
+  if (record || result == 0) putBack.Dismiss();
   if (remembersPlace) settings->savedWindowPosition = run.Place();
   return result;
 }

@@ -2,6 +2,7 @@
 #include "host/windows.h"
 #include "settings/dialog_client.h"
 #include "settings/stdc/dialog/dialog_run_testing.h"
+#include "standin/resource_orders.h"
 
 namespace {
 
@@ -82,6 +83,25 @@ TEST_F(StdCDialog, CancelLeavesAllButThePlaceOfTheWindow) {
   EXPECT_EQ(GetBytes('ssta'), before);
   EXPECT_EQ(Get<Point>('wndw').h, 30);
   EXPECT_EQ(Get<Point>('wndw').v, 40);
+}
+
+TEST_F(StdCDialog, AnImageKeepsNoLimitOfADataRate) {
+  const auto acceptForImages = [this] {
+    Do("1");
+    EXPECT_EQ(CallStdCompressionRequestImageSettings(settings_), 0);
+    return Get<HardRecord>('hard').count;
+  };
+  Set('hard', HardRecord{1, {{102400, 1}, {}}});
+  EXPECT_EQ(acceptForImages(), 0);
+  Set('hard', HardRecord{1, {{102400, 1}, {}}});
+  EXPECT_EQ(acceptForImages(), 1) << "it never had one";
+}
+
+TEST_F(StdCDialog, TemporalQualityIsNeverNoneAndFollowsWithoutKeyFrames) {
+  Accept("Option-7=0");
+  EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, 1u);
+  Accept("18 7=700 18");
+  EXPECT_EQ(Get<TprlRecord>('tprl').temporalQuality, 700u);
 }
 
 // ---- Fields ----
@@ -194,6 +214,35 @@ TEST_F(StdCDialog, ListsWhatTheClientAllowsAndAdds) {
 
   Allow('none');
   EXPECT_EQ(Ask(), -1);
+}
+
+TEST_F(StdCDialog, TellsCompressorsOfOneTypeApart) {
+  const Component other = dialog_compressors::RegisterOther('able', "Other");
+  Allow('able');
+  Look([](Dialog dialog) {
+    EXPECT_EQ(GetPopupEntries(dialog, 5), (std::vector<std::string>{"Able", "Other"}));
+  });
+  ExpectItems({{5, R"(popup "Able")"}});
+  Accept("5=Other");
+  EXPECT_EQ(Get<FourCC>('cmfr'), FourCC{'test'});
+  Set('sptl', SptlRecord{'able', 0, 24, 512});
+  ExpectItems({{5, R"(popup "Other")"}});
+  Accept();
+
+  const u8 hidden[] = {0, 0, 0, 0, 0, 0, 0, 1};
+  StandInPublishResource(other, 'thui', 1, sizeof hidden, hidden);
+  ExpectItems({{5, R"(popup "Other")"}});
+  Accept("5=Able");
+  Look([](Dialog dialog) { EXPECT_EQ(GetPopupEntries(dialog, 5).size(), 1u); });
+  Accept();
+}
+
+TEST_F(StdCDialog, NeedsNoResourcesOfTheHosts) {
+  StandInLackSharedResources(1);
+  Accept("5=JPEG");
+  StandInLackSharedResources(0);
+  EXPECT_EQ(Get<SptlRecord>('sptl').codecType, FourCC{'jpeg'});
+  EXPECT_NE(Summary(), "");
 }
 
 TEST_F(StdCDialog, ClosesUpAroundWhatItLeavesOut) {
@@ -316,6 +365,46 @@ TEST_F(StdCDialog, GivesEachHookWhatItCameWith) {
   Do("f");
   EXPECT_EQ(Ask(), 0);
   EXPECT_EQ(Get<DratRecord>('drat').dataRate, 2048u);
+}
+
+TEST_F(StdCDialog, OkStoresAHooksPresetAndCancelTakesItBack) {
+  const StdCHookProc preset = [](Dialog, i16 item, void* target, void*) -> i16 {
+    if (item != 3) return item;
+    const auto instance = static_cast<Instance>(reinterpret_cast<std::uintptr_t>(target));
+    constexpr SptlRecord sptl{'pane', 0, 24, 300};
+    const OwnedHandle options = NewHandle(Bytes{1});
+    const Handle handle = options.Get();
+    CallStdCompressionSetInfo(instance, 'sptl', &sptl);
+    CallStdCompressionSetInfo(instance, 'cdec', &handle);
+    return -1;
+  };
+  Accept("5=Panel");
+  ASSERT_EQ(GetBytes('cdec'), Bytes{0});
+  const Bytes before = GetBytes('ssta');
+  Set('xprc', settings::DialogClient{nullptr, preset, nullptr, {6, 'P', 'r', 'e', 's', 'e', 't'}});
+  Do("3 2");
+  EXPECT_EQ(Ask(), 1);
+  EXPECT_EQ(GetBytes('ssta'), before);
+  for (const char* steps : {"3", "5=Able 3"}) {
+    SetBytes('ssta', before);
+    Accept(steps);
+    EXPECT_EQ(u32{Get<SptlRecord>('sptl').spatialQuality}, 300u);
+    EXPECT_EQ(GetBytes('cdec'), Bytes{1});
+  }
+}
+
+TEST_F(StdCDialog, OnlyOkClearsTheCallersOptionInAHooksRecord) {
+  std::vector<u32> seen;
+  const StdCHookProc hook = [](Dialog, i16 item, void* target, void* refCon) {
+    static_cast<std::vector<u32>*>(refCon)->push_back(
+        static_cast<StdCParamRecord*>(target)->option);
+    return item;
+  };
+  StdCParamRecord record{0, 'able', 0, 800, 0, 24, 0, 0, 0, 1};
+  Do("7=600 1");
+  EXPECT_EQ(
+      CallStdCompressionRunDialog(settings_, &record, {-1, -1}, nullptr, hook, &seen, nullptr), 0);
+  EXPECT_EQ(seen, (std::vector<u32>{1, 0}));
 }
 
 TEST_F(StdCDialog, SurvivesEachAllocationFailing) {

@@ -37,7 +37,11 @@ ComponentResult KeepInChain(Settings* settings, DialogRun& run) {
   const ScopeExit restore([settings, client = std::exchange(settings->panelClient, 0)] {
     settings->panelClient = client;
   });
-  return StoreValues(settings->self, run.CurrentValues(), run.CodecSettings());
+  Values values = run.CurrentValues();
+  // The panel has no items for these two.
+  values.reorderFrames = settings->chain.Read<u8>('bfra').value_or(0);
+  values.mpes = settings->chain.Read<MpesRecord>('mpes').value_or(MpesRecord{});
+  return StoreValues(settings->self, values, run.CodecSettings());
 }
 
 }  // namespace

@@ -148,6 +148,23 @@ TEST_F(StdCPanel, OffersTheOwnersCompressorsAndACompressorsOptions) {
   EXPECT_EQ(client_.codecSettings, std::vector<u8>{7});
 }
 
+TEST_F(StdCPanel, LeavesTheClientNoOptionsOfAnotherCompressor) {
+  Do("9=Able 1");
+  Run();
+  EXPECT_EQ(client_.codecType, FourCC{'able'});
+  EXPECT_EQ(client_.codecSettings, std::vector<u8>());
+}
+
+TEST_F(StdCPanel, KeepsWhatItHasNoItemsFor) {
+  Set('bfra', u8{1});
+  Set('mpes', settings::MpesRecord{1, 5});
+  client_.codecType = 'able';
+  Do("1");
+  Run();
+  EXPECT_EQ(Get<u8>('bfra'), 1);
+  EXPECT_EQ(Get<settings::MpesRecord>('mpes'), (settings::MpesRecord{1, 5}));
+}
+
 TEST_F(StdCPanel, GoesOnAfterTheDialogOfTheSameInstanceAndCanBeInstalledAgain) {
   ClientDialog dialog;
   dialog.Append(settings_, client_);

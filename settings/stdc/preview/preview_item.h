@@ -23,6 +23,9 @@ class PreviewItem {
   // Shows the test image anew if the client has set another.
   void FollowImage();
 
+  // What is compressed, null without a test image.
+  PixMapHandle Image() const { return preview_.Image(); }
+
   // For each event but updates.
   void Idle();
   void ShowCursor(Point mouse, u16 modifiers) const;

@@ -117,6 +117,14 @@ TEST_F(StdCPreview, BeginsAtThePartAskedForAndFollowsTheMouse) {
   Accept();
 }
 
+TEST_F(StdCPreview, ACompressorSeesThePictureWhenItCorrectsQualities) {
+  Use(Map(kWidth, kHeight), 0);
+  Allow('avrg');
+  const int before = dialog_compressors::PicturesSeen();
+  Accept("7=300");
+  EXPECT_GT(dialog_compressors::PicturesSeen(), before);
+}
+
 TEST_F(StdCPreview, AKeyStopsItsCompressionForTwoSeconds) {
   NeedLinuxFor("libjpeg");
   Use(Map(kWidth, kHeight), 0);
