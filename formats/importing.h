@@ -1,9 +1,12 @@
 #pragma once
 
+#include <algorithm>
+
 #include "export/data_file.h"
 #include "export/progress.h"
 #include "host/movie_importer_calls.h"
 #include "host/owned_handle.h"
+#include "host/tracks.h"
 #include "support/numbers.h"
 
 // What the movie importers share.
@@ -55,6 +58,19 @@ inline Status OpenForImport(exporting::DataRef file, Movie movie, OwnedInstance&
 
 // A track that an import added. It is removed again unless it is taken.
 using AddedTrack = Owned<Track, HostMovieRemoveTrack>;
+
+// Inserts samples of the track's media. What that adds is counted from the track's old end or,
+// where they begin behind it, from their beginning, so that imports one after another lie side by
+// side.
+inline Status InsertSamples(Track track, i32 time, i32 mediaTime, i64 mediaDuration,
+                            i32& addedDuration) {
+  const i32 endBefore = std::max(HostTrackGetDuration(track), time);
+  if (const Status status =
+          HostTrackInsertMedia(track, time, mediaTime, mediaDuration, kNormalRate))
+    return status;
+  addedDuration = HostTrackGetDuration(track) - endBefore;
+  return kSuccess;
+}
 
 // Replaces a copy of what a client has given; null leaves none, as does a failure.
 inline Status KeepCopy(Handle given, OwnedHandle& copy) {

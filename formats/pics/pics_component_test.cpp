@@ -151,6 +151,17 @@ TEST_F(PicsImport, GoesIntoAVideoTrackThatIsNamed) {
   EXPECT_EQ(TrackCount(), 3);
 }
 
+TEST_F(PicsImport, AnimationsOneAfterAnotherLieSideBySide) {
+  const Track track = AddPictureTrack(movie_.get(), {32, 16, 1, 600});
+  i32 time = 600;
+  for (int animation = 0; animation < 3; ++animation, time += outcome_.addedDuration) {
+    ASSERT_EQ(Import(kImportIntoTarget, time, track), kSuccess);
+    EXPECT_EQ(outcome_.addedDuration, 150);
+  }
+  ASSERT_EQ(Import(0, 300), kSuccess);
+  EXPECT_EQ(outcome_.addedDuration, 150) << "without the gap before it";
+}
+
 TEST_F(PicsImport, SamplesGoToTheFileThatIsNamed) {
   const std::filesystem::path samples = folder_ / "samples";
   ASSERT_EQ(CallMovieImporterSetMediaDataRef(Importer(), AliasOf(samples).Get()), kSuccess);

@@ -178,12 +178,8 @@ Status FillTrack(const Choices& choices, const Rect& stage, Track track,
   }
 
   HostTrackDo53c(track);
-  const i32 before = HostTrackGetDuration(track);
-  if (const Status status =
-          HostTrackInsertMedia(track, request.time, firstTime, i64{count} * duration, 0x10000))
-    return status;
-  addedDuration = HostTrackGetDuration(track) - before;
-  return kSuccess;
+  return formats::InsertSamples(track, request.time, firstTime, i64{count} * duration,
+                                addedDuration);
 }
 
 }  // namespace

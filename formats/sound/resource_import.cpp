@@ -115,12 +115,10 @@ Status Import::Fill(ImportOutcome& outcome) const {
   const ScopeExit close([&] { HostMediaEditsClose(media); });
   if (const Status status = AddSamples(media, progress)) return status;
 
-  const i32 endBefore = std::max(HostTrackGetDuration(outcome.track), request_.time);
   if (const Status status =
-          HostTrackInsertMedia(outcome.track, request_.time, mediaStart,
-                               HostMediaGetDuration(media) - mediaStart, kNormalRate))
+          formats::InsertSamples(outcome.track, request_.time, mediaStart,
+                                 HostMediaGetDuration(media) - mediaStart, outcome.addedDuration))
     return status;
-  outcome.addedDuration = HostTrackGetDuration(outcome.track) - endBefore;
   return outcome.flags & kImportUsedFreeSpan ? FitIntoSpan(outcome) : kSuccess;
 }
 
