@@ -16,12 +16,18 @@ Bytes BytesAt(Bytes frame, std::size_t offset, std::size_t count) {
   return reader.Take(count);
 }
 
+// One that is full of ones, as where a camera's clock is not set, is as good as absent.
+bool IsPack(Bytes bytes, PackType type) {
+  return !bytes.empty() && bytes[0] == type &&
+         std::ranges::any_of(bytes.subspan(1), [](u8 byte) { return byte != 0xFF; });
+}
+
 // Every sequence repeats the pack. Those that both systems have are tried, for the sake of
 // drop-outs.
 Bytes FindPack(Bytes frame, PackType type, std::size_t (*placeIn)(int sequence)) {
   for (int sequence = 0; sequence < SequenceCount(System::k525x60); ++sequence) {
     const Bytes pack = BytesAt(frame, sequence * kSequenceBytes + placeIn(sequence), kPackBytes);
-    if (!pack.empty() && pack[0] == type) return pack;
+    if (IsPack(pack, type)) return pack;
   }
   return {};
 }
@@ -36,14 +42,13 @@ u16 Digits(u8 byte, u8 mask) {
 }
 
 void TakeRecordingPack(Bytes pack, Recording& recording) {
-  if (pack.empty()) return;
-  if (pack[0] == kRecordingDate) {
+  if (IsPack(pack, kRecordingDate)) {
     const u16 year = Digits(pack[4], 0xFF);
     recording.hasDate = true;
     recording.year = year == Recording::kUnknown ? year : year + (year < 90 ? 2000 : 1900);
     recording.month = Digits(pack[3], 0x1F);
     recording.day = Digits(pack[2], 0x3F);
-  } else if (pack[0] == kRecordingTime) {
+  } else if (IsPack(pack, kRecordingTime)) {
     recording.hasTime = true;
     recording.hour = Digits(pack[4], 0x3F);
     recording.minute = Digits(pack[3], 0x7F);

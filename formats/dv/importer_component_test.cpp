@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "formats/dv/stream_testing.h"
 #include "formats/import_testing.h"
 #include "host/images.h"
@@ -86,6 +88,28 @@ TEST_F(DvImporter, FollowsTheCadenceOfLockedSound) {
   EXPECT_EQ(Get('lock', locked), kPropertyNotReady);
 }
 
+TEST_F(DvImporter, ADropOutAtTheBeginningSilencesNoMore) {
+  PutFile(StreamOf(k525, {k48000, true}, {0, 0, 1602, 1602}));
+  ASSERT_EQ(Import(), kSuccess);
+  ASSERT_EQ(TrackCount(), 2);
+  EXPECT_EQ(Durations(2).size(), 4u);
+  EXPECT_EQ(HostMediaGetTimeScale(HostTrackMedia(TrackAt(2))), 48000);
+}
+
+TEST_F(DvImporter, GivesUpOnAFileFullOfWhatSeemsToBeFrames) {
+  // Nearly all bytes of such a header section are followed by the blocks that a frame has, and none
+  // by another frame.
+  std::vector<u8> file{0xFF};
+  while (file.size() < 120'000)
+    for (const u8 section : {0, 1, 1, 2, 2, 2, 3})
+      file.insert(file.end(), kBlockBytes, static_cast<u8>(section << 5));
+  file.resize(2'000'000, 0xFF);
+  PutFile(file);
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(Import(), kEndOfData);
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+}
+
 TEST_F(DvImporter, KeepsToOffsetAndLimit) {
   PutFile(StreamOf(k525, {k32000, true}, {1066, 1068, 1068}));
   StandInDataHandlersLack(CallDataHandlerRead64.selector);
@@ -158,7 +182,8 @@ TEST_F(DvImporter, StoresWhenTheTapeWasRecorded) {
       {{{SubcodeBlock(0) + 6, date}, {VauxBlock(2) + 73, {0x62, 0xFF, 0x09, 0x02, 0x05}}},
        "2005-02-09"},
       {{{VauxBlock(0) + 3, date}, {VauxBlock(0) + 8, {0x63, 0xFF, 0xFF, 0xFF, 0xFF}}},
-       "1999-12-31 00:00:00"},
+       "1999-12-31"},
+      {{{VauxBlock(0) + 3, {0x62, 0xFF, 0xFF, 0xFF, 0xFF}}}, ""},
       {{{VauxBlock(1) + 3, time}}, "23:59:07"},
       {{}, ""},
   };

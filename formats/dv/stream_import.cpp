@@ -22,9 +22,14 @@ class StreamFile {
 
     std::vector<u8> searched;
     if (const Status status = ReadAt(extent.begin, kSearchedBytes, searched)) return status;
-    // What seems to be a frame may be chance, or stand in a file of another format.
+    // What seems to be a frame may be chance, or stand in a file of another format. One that is
+    // full of such places is no stream.
+    constexpr int kMostTries = 100;
     std::size_t at = 0;
-    for (std::span<const u8> rest = searched; const auto found = FindFrame(rest); ++at) {
+    std::span<const u8> rest = searched;
+    for (int tries = 0; tries < kMostTries; ++tries, ++at) {
+      const std::optional<std::size_t> found = FindFrame(rest);
+      if (!found) break;
       at += *found;
       rest = rest.subspan(*found + 1);
       if (const Status status = BeginAt(extent.begin + at)) return status;
@@ -84,6 +89,17 @@ class StreamFile {
   std::vector<u8> first_;
   StreamKind kind_{};
 };
+
+// As the first frame has it that tells, for the sake of drop-outs.
+Status FindSound(const StreamFile& stream, std::optional<SoundOfFrame>& sound) {
+  std::vector<u8> bytes;
+  const u64 searched = std::min<u64>(stream.Frames(), Cadence::kMostFramesToAlign);
+  for (u64 frame = 0; !sound && frame < searched; ++frame) {
+    if (const Status status = stream.Read(frame, bytes)) return status;
+    sound = ReadSoundOfFrame(bytes);
+  }
+  return kSuccess;
+}
 
 // The frames before a drop-out must suffice; if they do not, the cycle is taken to begin with the
 // first.
@@ -188,7 +204,9 @@ Status ImportStream(exporting::DataRef file, StreamExtent extent,
   if (const Status status = maker.AddPictures(videoTrack)) return status;
 
   std::optional<ImportedSound> sound;
-  if (const std::optional<SoundOfFrame> first = ReadSoundOfFrame(stream.First())) {
+  std::optional<SoundOfFrame> first;
+  if (const Status status = FindSound(stream, first)) return status;
+  if (first) {
     if (const Status status = FindCadence(stream, first->kind, sound)) return status;
     if (const Status status = maker.AddSound(*first, sound->cadence, soundTrack)) return status;
   }
