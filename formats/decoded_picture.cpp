@@ -7,13 +7,17 @@
 
 namespace formats {
 
-OutputSize OutputSize::AskedOf(exporting::Questions& source) {
+OutputSize OutputSize::AskedOf(exporting::Questions& source, bool keepsStoredSize) {
   const auto pixels = [&](FourCC code) {
     Fixed value = 0;
     source(code, value);  // the movie exporter answers these with a value and an error
     return std::max<i16>(HostFixedRound(value), 0);
   };
-  return {pixels('wdth'), pixels('hegt')};
+  OutputSize size{pixels('wdth'), pixels('hegt')};
+  if (keepsStoredSize) return size;
+  if (size.width == 0) size.width = pixels('swid');
+  if (size.height == 0) size.height = pixels('shgt');
+  return size;
 }
 
 void OutputSize::TakeMissingFrom(ImageDescHandle description) {

@@ -10,8 +10,9 @@ namespace formats {
 struct OutputSize {
   i16 width = 0, height = 0;
 
-  // What a video source wishes ('wdth', 'hegt').
-  static OutputSize AskedOf(exporting::Questions& source);
+  // What a video source wishes ('wdth', 'hegt') or else, unless the frames keep the size in which
+  // they are stored, how large it shows its pictures ('swid', 'shgt').
+  static OutputSize AskedOf(exporting::Questions& source, bool keepsStoredSize = false);
 
   void TakeMissingFrom(ImageDescHandle description);
   Rect Bounds() const { return {0, 0, height, width}; }

@@ -308,6 +308,18 @@ TEST_F(AviExport, SoundWithoutAWaveTagIsRefused) {
 
 TEST_F(AviExport, AMoviesSourcesGoWithItsExportAndAClientsStay) {
   ASSERT_EQ(Written(MovieWithSound().get()).streams.size(), 2u);
+TEST_F(AviExport, FramesAreAsLargeAsTheyAreShownUnlessTheCodecHasASize) {
+  const TestPictures tape{.width = 720, .height = 480, .count = 1};
+  for (const auto& [codec, width] : {std::pair('raw ', 640), {0, 720}}) {
+    ScriptedSource video = PicturesAt(0, tape, codec);
+    video.Answer('swid', 640 << 16).Answer('shgt', 480 << 16);
+    EXPECT_EQ(Written({&video}).width, width);
+  }
+  ScriptedSource video = PicturesAt(0, tape, 'dvc ');
+  const std::vector<u8> frame = Written({&video}).streams.at(0).Joined();
+  EXPECT_TRUE(Written({&video.Answer('swid', 640 << 16)}).streams.at(0).Joined() == frame);
+}
+
   const OwnedMovie silent = NewTestMovie();
   AddPictureTrack(silent.get());
   EXPECT_EQ(Written(silent.get()).streams.size(), 1u);

@@ -58,8 +58,9 @@ Status VideoExport::ReadSettings(const Settings& settings) {
 
 Status VideoExport::AskSource() {
   exporting::Questions ask = formats::QuestionsTo(reader_.Source());
-  size_ = formats::OutputSize::AskedOf(ask);
   ask('sptl', video_.spatial);
+  const bool codecHasOwnSize = CodesOf(video_.spatial.codecType).width != 0;
+  size_ = formats::OutputSize::AskedOf(ask, codecHasOwnSize);
   if (!Copies()) {
     if (!ask('tprl', video_.temporal)) video_.temporal.temporalQuality = 0;
     if (!ask('drat', video_.rate)) video_.rate.dataRate = 0;
