@@ -22,8 +22,10 @@ inline Status ReadFrameRate(AtomContainer container, Fixed& rate) {
   return status;
 }
 
-// The rate that a video source wishes; 0 for none.
-inline Fixed FrameRateAskedOf(exporting::Questions& source) {
+// The rate at which a video source is written: the exporter's or, where none is set, what the
+// source wishes; 0 for none.
+inline Fixed FrameRateFor(Fixed ofExporter, exporting::Questions& source) {
+  if (ofExporter != kRateNotSet) return ofExporter;
   settings::TprlRecord temporal{};
   return source('tprl', temporal) ? std::max(Fixed{temporal.frameRate}, 0) : 0;
 }

@@ -35,11 +35,11 @@ ComponentResult FromDataSources(FlicExporter* exporter, Handle dataRef, FourCC r
 
   exporting::Questions questions = QuestionsTo(*video);
   const OutputSize size = OutputSize::AskedOf(questions);
-  Fixed& rate = exporter->settings.frameRate;
-  const Fixed wished = rate == kRateNotSet ? FrameRateAskedOf(questions) : rate;
+  ExportSettings settings = exporter->settings;
+  settings.frameRate = FrameRateFor(settings.frameRate, questions);
+  if (settings.frameRate == 0) settings.frameRate = kUsualFrameRate;
   if (const Status status = questions.Failure()) return status;
-  rate = wished != 0 ? wished : kUsualFrameRate;
-  return Export(*exporter, exporter->settings, *video, size, {dataRef, refType});
+  return Export(*exporter, settings, *video, size, {dataRef, refType});
 }
 
 Status AskUser(FlicExporter& exporter, Movie, Track) {

@@ -105,6 +105,17 @@ class FlicExport : public ExportTest {
   std::optional<ScriptedSource> source_;
 };
 
+TEST_F(FlicExport, EachSourceHasTheRateThatItWishesAndTheSizeInWhichItIsShown) {
+  for (const auto& [rate, speed] : {std::pair(25, 40u), {0, 100}, {20, 50}, {2000, 1}}) {
+    ScriptedSource source = SourceOf({Plain(9)});
+    source.Answer('swid', 20 << 16);
+    if (rate != 0) source.Answer('tprl', settings::TprlRecord{0, rate << 16, 0});
+    ASSERT_EQ(Write(std::move(source)), kSuccess);
+    EXPECT_EQ(HeaderField<u32>(16), speed);
+    EXPECT_EQ(std::tuple(HeaderField<u16>(8), HeaderField<u16>(10)), std::tuple(20, kHeight));
+  }
+}
+
 TEST_F(FlicExport, TheOptimalPaletteKeepsAnAnimationOf256Colours) {
   Choose(kOptimal);
   ASSERT_EQ(Write(SourceOf(Story())), kSuccess);

@@ -170,7 +170,8 @@ class AnimationFile {
   Status Finish(OutputSize size, Fixed frameRate) {
     header_.width = static_cast<u16>(size.width);
     header_.height = static_cast<u16>(size.height);
-    header_.speed = static_cast<u32>(formats::FrameTime(1, header_.TimeScale(), frameRate));
+    header_.speed =
+        static_cast<u32>(std::max<i64>(formats::FrameTime(1, header_.TimeScale(), frameRate), 1));
     if (const Status status = file_.WriteAt(0, BytesOf(header_))) return status;
     return file_.Close();
   }

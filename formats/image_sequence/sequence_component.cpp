@@ -49,13 +49,10 @@ ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC ref
 ComponentResult FromDataSources(SequenceExporter* exporter, Handle dataRef, FourCC refType) {
   const std::optional<DataSource> video = exporter->sources.Newest('vide');
   if (!dataRef || refType != 'alis' || !video) return kBadParameter;
-  if (exporter->settings.frameRate == kRateNotSet) {
-    exporting::Questions questions = QuestionsTo(*video);
-    const Fixed wished = FrameRateAskedOf(questions);
-    if (const Status status = questions.Failure()) return status;
-    exporter->settings.frameRate = wished;
-  }
-  return Export(exporter->settings, *video, {dataRef, refType}, exporter->replacesTarget,
+  exporting::Questions questions = QuestionsTo(*video);
+  const Fixed rate = FrameRateFor(exporter->settings.frameRate, questions);
+  if (const Status status = questions.Failure()) return status;
+  return Export(exporter->settings, rate, *video, {dataRef, refType}, exporter->replacesTarget,
                 exporter->progress);
 }
 

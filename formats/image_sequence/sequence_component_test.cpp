@@ -77,7 +77,11 @@ TEST_F(ImageSequenceExport, TimesFollowTheRateOrTheSamples) {
   SetAtom('time', 'fps ', {0x80, 0, 0, 0});
   EXPECT_EQ(times(std::move(wishing)), (std::vector{0, 60, 120, 180}));
   EXPECT_EQ(Files(), (Names{"out 1.png", "out 2.png", "out 3.png"}));
+  EXPECT_EQ(times(ScriptedSource::Pictures({.count = 2, .duration = 7})),
+            (std::vector{0, 7, 14, 0, 7, 14}))
+      << "the wish was another source's";
 
+  SetAtom('time', 'fps ', {0, 10, 0, 0});
   // Without a duration they are counted first. Three times the scale does not fit 32 bits.
   EXPECT_EQ(times(ScriptedSource::Pictures({8, 8, 1, 250'000'000, 1'000'000'000})),
             (std::vector{0, 100'000'000, 200'000'000, 300'000'000, 0, 100'000'000, 200'000'000,

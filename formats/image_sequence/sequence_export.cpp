@@ -91,8 +91,8 @@ Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance
                   : kSuccess;
 }
 
-Status Export(const Settings& settings, const DataSource& video, exporting::DataRef target,
-              bool replacesTarget, exporting::ProgressClient client) {
+Status Export(const Settings& settings, Fixed rate, const DataSource& video,
+              exporting::DataRef target, bool replacesTarget, exporting::ProgressClient client) {
   const std::optional<i64> duration = formats::DurationOf(video, video.timeScale);
   const formats::WriteProgress progress(client, duration);
 
@@ -106,8 +106,7 @@ Status Export(const Settings& settings, const DataSource& video, exporting::Data
   TargetFolder folder;
   i64 count = 0;
   if (const Status status = folder.Find(target)) return status;
-  if (const Status status =
-          CountFrames(video, settings.frameRate, duration.value_or(0), progress, count))
+  if (const Status status = CountFrames(video, rate, duration.value_or(0), progress, count))
     return status;
   const SequenceNames names(folder.TargetName(), count, settings.spaceBeforeNumber, extension);
 
@@ -120,7 +119,7 @@ Status Export(const Settings& settings, const DataSource& video, exporting::Data
     FourCC type = 0;
     if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;
     if (const Status status = WriteImage(images.Get(), frame, {file.Get(), type})) return status;
-    time = NextTime(video, settings.frameRate, number, time, frame.Sample());
+    time = NextTime(video, rate, number, time, frame.Sample());
     if (const Status status = progress.Report(time)) return status;
   }
 }

@@ -17,10 +17,10 @@ struct Settings {
 Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance& exporter);
 
 // Has a graphics exporter write the frames of a source into the target's folder, under names made
-// from the target's. The frame rate must be set. After a failure the files so far stay.
-// The target only lends its name. Where the images replace it, it is deleted once there is a frame:
-// a client may have made it empty beforehand.
-Status Export(const Settings& settings, const formats::DataSource& video, exporting::DataRef target,
-              bool replacesTarget, exporting::ProgressClient client);
+// from the target's, at a rate or, for 0, an image for each sample. After a failure the files so
+// far stay. The target only lends its name. Where the images replace it, it is deleted once there
+// is a frame: a client may have made it empty beforehand.
+Status Export(const Settings& settings, Fixed rate, const formats::DataSource& video,
+              exporting::DataRef target, bool replacesTarget, exporting::ProgressClient client);
 
 }  // namespace image_sequence
