@@ -70,8 +70,9 @@ Status VideoExport::AskSource() {
 }
 
 Status VideoExport::Fetch() {
-  const i64 time = formats::FrameTime(stream_.frames, reader_.Source().timeScale, frameRate_);
-  if (const Status status = reader_.Fetch(time)) return status;
+  if (const Status status =
+          reader_.FetchFrame(stream_.frames, formats::FrameLength::AtRate(frameRate_)))
+    return status;
   return reader_.DescriptionIsNew() ? exporting::AsFailure(BeginDescription()) : kSuccess;
 }
 

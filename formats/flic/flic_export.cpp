@@ -32,18 +32,16 @@ class Sampler {
     formats::DecodedPicture picture;
     const i64 passStart = done_;
     for (i64 frame = 0;; ++frame) {
-      if (const Status status = reader.Fetch(TimeOf(frame)))
+      if (const Status status = reader.FetchFrame(frame, formats::FrameLength::AtRate(rate_)))
         return status == kEndOfData ? kSuccess : status;
       if (const Status status = Decode(reader, picture)) return exporting::AsFailure(status);
       if (const Status status = receive(picture.Pixels(), reader.DescriptionIsNew())) return status;
-      done_ = passStart + TimeOf(frame + 1);
+      done_ = passStart + formats::FrameTime(frame + 1, source_.timeScale, rate_);
       if (const Status status = progress_.Report(done_)) return status;
     }
   }
 
  private:
-  i64 TimeOf(i64 frame) const { return formats::FrameTime(frame, source_.timeScale, rate_); }
-
   Status Decode(const formats::SourceReader& reader, formats::DecodedPicture& picture) {
     if (reader.DescriptionIsNew()) {
       size_.TakeMissingFrom(reader.Description());

@@ -10,10 +10,11 @@ namespace {
 using formats::DataSource;
 using formats::SourceReader;
 
-// When the next frame begins: at a rate or, for 0, behind the sample.
+// The time of the next frame: at a rate or, for 0, behind the sample.
 i64 NextTime(const DataSource& video, Fixed rate, i64 number, i64 time,
              const ExportDataRequest& sample) {
-  return rate != 0 ? formats::FrameTime(number, video.timeScale, rate)
+  return rate != 0 ? formats::PictureTime(number, formats::FrameLength::AtRate(rate),
+                                          video.timeScale, formats::EndOf(sample))
                    : time + std::max<i64>(sample.sampleDuration, 1);
 }
 
@@ -22,8 +23,11 @@ Status CountFrames(const DataSource& video, Fixed rate, i64 duration,
                    const formats::WriteProgress& progress, i64& count) {
   count = 0;
   if (rate != 0 && duration > 0) {
-    const i64 unit = i64{video.timeScale} << 16;
-    count = (i64{rate} * Saturate<i32>(duration) + unit - 1) / unit;
+    const auto length = formats::FrameLength::AtRate(rate);
+    count = 1 + MultiplyDivide(duration, rate, i64{video.timeScale} << 16);
+    while (count > 1 &&
+           formats::PictureTime(count - 1, length, video.timeScale, duration) >= duration)
+      --count;
     return kSuccess;
   }
   ExportDataRequest sample;
