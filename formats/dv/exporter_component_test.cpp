@@ -92,7 +92,7 @@ TEST_F(DvExporter, AnotherDecoderHearsTheSound) {
                                                    {k625, 44100, 1, 1764},
                                                    {k625, 32000, 2, 2560}}) {
     SCOPED_TRACE(std::to_string(pairs) + " pairs");
-    const std::vector<i16> sound = Noise(pairs + 3000);
+    const std::vector<i16> sound = Noise(pairs + 500);  // less than half a frame's more
     ScriptedSource pictures = Frames(kind, frames), heard = ScriptedSource::Sound(sound, 2, hertz);
     Choose(kind, hertz);
     ASSERT_EQ(pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) | ExportSources(), kSuccess);
@@ -151,6 +151,38 @@ TEST_F(DvExporter, AStreamComesThroughImportAndExportAsItWas) {
       ASSERT_EQ(Export(movie.get()), kSuccess);
       EXPECT_TRUE(FileBytes() == first);
     }
+  }
+}
+
+TEST_F(DvExporter, EachPictureOfAFilmInMillisecondsIsThere) {
+  ScriptedSource pictures = Frames(k525, 60);
+  pictures.timeScale = 1000;
+  for (u8 n = 0; n < 60; ++n) {
+    pictures.samples[n].bytes[VideoBlock(0) + 9] = n;
+    pictures.samples[n].duration =
+        std::lround((n + 1) * 100'000 / 2997.0) - std::lround(n * 100'000 / 2997.0);
+  }
+  ASSERT_EQ(pictures.AddTo(Exporter()) | ExportSources(), kSuccess);
+  const Bytes file = FileBytes();
+  ASSERT_EQ(file.size(), 60 * 120000u);
+  for (std::size_t n = 0; n < 60; ++n) EXPECT_EQ(file[n * 120000 + VideoBlock(0) + 9], n);
+}
+
+TEST_F(DvExporter, TheLastPictureStaysUntilTheSoundHasEnded) {
+  for (const auto& [pairs, frames] :
+       {std::pair(48000, 25), {48000 + 900, 25}, {48000 + 1000, 26}}) {
+    const std::vector<i16> sound = Noise(pairs);
+    ScriptedSource pictures = Frames(k625, 10), heard = ScriptedSource::Sound(sound, 2, 48000);
+    pictures.samples[9].bytes[VideoBlock(0) + 9] = 99;
+    Choose(k625, 48000);
+    ASSERT_EQ(Put('dvc!', 'lock', Bool8{1}) | pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) |
+                  ExportSources(),
+              kSuccess);
+    const Bytes file = FileBytes();
+    ASSERT_EQ(file.size(), frames * 144000u);
+    EXPECT_EQ(file[(frames - 1) * 144000 + VideoBlock(0) + 9], 99);
+    const std::vector<i16> written = SoundIn(file, 144000);
+    EXPECT_TRUE(std::equal(sound.begin(), sound.begin() + 96000, written.begin()));
   }
 }
 

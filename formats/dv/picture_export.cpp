@@ -1,7 +1,6 @@
 #include "formats/dv/picture_export.h"
 
 #include "codecs/dv/picture_properties.h"
-#include "export/times.h"
 #include "export/video/session_options.h"
 #include "formats/decoded_picture.h"
 #include "host/component_calls.h"
@@ -179,17 +178,15 @@ PictureExport::PictureExport(const formats::DataSource& source, const Choices& c
       choices_(choices),
       end_(formats::DurationOf(source, source.timeScale).value_or(INT64_MAX)) {}
 
-Status PictureExport::MoveTo(i64 streamTime) {
-  constexpr i32 kFineScale = 600;  // from here on, one unit is a mere error of rounding
-  const i32 scale = reader_.Source().timeScale;
-  const i64 time = exporting::Rescaled(streamTime, choices_.kind.TimeScale(), scale);
-  if (shownUntil_ > time + (scale >= kFineScale)) return kSuccess;
+Status PictureExport::MoveTo(i64 frame) {
+  const i64 time = reader_.TimeOf(frame, {StreamKind::kFrameDuration, choices_.kind.TimeScale()});
+  if (shownUntil_ > time) return kSuccess;
 
   if (const Status status = reader_.Fetch(time)) return status;
   if (reader_.DescriptionIsNew())
     if (const Status status = ChooseRoad()) return exporting::AsFailure(status);
   // A part of a movie may end in the middle of a long picture.
-  shownUntil_ = std::min(i64{reader_.Sample().actualTime} + reader_.Sample().sampleDuration, end_);
+  shownUntil_ = std::min(formats::EndOf(reader_.Sample()), end_);
   return exporting::AsFailure(road_->Make(reader_.Data(), picture_));
 }
 

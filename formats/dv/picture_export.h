@@ -31,8 +31,9 @@ class PictureExport {
 
   PictureExport(const formats::DataSource& source, const Choices& choices);
 
-  // Time is in the scale of the stream, and never goes back; kEndOfData behind the last picture.
-  Status MoveTo(i64 time);
+  // To a frame of the stream, from 0 and never back; kEndOfData behind the last picture, which then
+  // stays.
+  Status MoveTo(i64 frame);
   // It stays, with the caller's changes, as long as the source shows the same sample.
   std::span<u8> Picture() { return picture_; }
 

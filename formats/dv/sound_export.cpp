@@ -82,14 +82,25 @@ SoundExport::SoundExport(const exporting::DataSource& source, SoundKind kind, Sy
 
 Status SoundExport::Next(FrameSound& sound) {
   const std::size_t pairs = cadence_.Next();
-  while (!ended_ && supplied_.size() - used_ < pairs * kPairBytes)
-    if (const Status status = Refill()) return status;
-
-  const std::size_t bytes = std::min(supplied_.size() - used_, pairs * kPairBytes);
+  if (const Status status = Supply(pairs * kPairBytes)) return status;
+  const std::size_t bytes = std::min(BytesLeft(), pairs * kPairBytes);
   stereo_.assign(bytes != 0 ? 2 * pairs : 0, 0);
   if (bytes != 0) std::memcpy(stereo_.data(), &supplied_[used_], bytes);
   used_ += bytes;
   sound = {kind_, stereo_};
+  return kSuccess;
+}
+
+Status SoundExport::FindHalfFrame(bool& isLeft) {
+  const std::size_t half = cadence_.Cycle()[cadence_.Position()] / 2 * kPairBytes;
+  const Status status = Supply(half);
+  isLeft = BytesLeft() >= half;
+  return status;
+}
+
+Status SoundExport::Supply(std::size_t bytes) {
+  while (!ended_ && BytesLeft() < bytes)
+    if (const Status status = Refill()) return status;
   return kSuccess;
 }
 

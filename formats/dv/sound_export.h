@@ -28,8 +28,13 @@ class SoundExport {
   // The frame in which the sound ends is filled up with silence; those behind it get none. The
   // samples are good until the next call.
   Status Next(FrameSound& sound);
+  // Whether half of what the next frame takes is left, or more. Less than that is a difference of
+  // rounding.
+  Status FindHalfFrame(bool& isLeft);
 
  private:
+  std::size_t BytesLeft() const { return supplied_.size() - used_; }
+  Status Supply(std::size_t bytes);  // fewer where the sound ends
   Status Refill();
 
   exporting::SoundRuns runs_;

@@ -16,15 +16,20 @@ Status WriteFrames(const StreamKind& kind, PictureExport& pictures,
                    std::optional<SoundExport>& sound, formats::LateOutputFile& file,
                    const formats::WriteProgress& progress) {
   for (i64 frame = 0;; ++frame) {
-    const i64 time = frame * StreamKind::kFrameDuration;
-    if (const Status status = pictures.MoveTo(time))
-      return status == kEndOfData ? kSuccess : status;
+    if (const Status status = pictures.MoveTo(frame)) {
+      if (status != kEndOfData) return status;
+      // The last picture stays while there is sound.
+      bool soundIsLeft = false;
+      if (frame > 0 && sound)
+        if (const Status failure = sound->FindHalfFrame(soundIsLeft)) return failure;
+      if (!soundIsLeft) return kSuccess;
+    }
     FrameSound samples{};
     if (const Status status = sound ? sound->Next(samples) : kSuccess) return status;
     if (!FinishFrame(pictures.Picture(), kind, samples)) return kDamagedData;
     const i64 offset = frame * static_cast<i64>(kind.FrameSize());
     if (const Status status = file.WriteAt(offset, pictures.Picture())) return status;
-    if (const Status status = progress.Report(time)) return status;
+    if (const Status status = progress.Report(frame * StreamKind::kFrameDuration)) return status;
   }
 }
 
