@@ -19,6 +19,12 @@ class MovieSources {
   // A movie or track that has nothing of that kind is no failure.
   Status AddIfPresent(FourCC kind);
 
+  // Null for what was not added.
+  const DataSource* Find(FourCC kind) const {
+    const auto found = std::ranges::find(sources_, kind, &DataSource::kind);
+    return found != sources_.end() ? &*found : nullptr;
+  }
+
   // Has the exporter write its file.
   ComponentResult Write(Handle dataRef, FourCC refType) const {
     return CallMovieExporterFromDataSources(exporter_.self, dataRef, refType);

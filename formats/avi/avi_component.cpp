@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "formats/avi/avi_dialog.h"
 #include "formats/avi/avi_export.h"
 #include "formats/exporter_properties.h"
@@ -14,26 +16,31 @@ namespace {
 using namespace formats;
 using exporting::AnswerCode;
 
-// By how long its first pictures last; 0 unless that is between a hundredth of a second and ten.
-Fixed FrameRateOf(Movie movie) {
-  constexpr FourCC kFrameSteps = 'step';
-  constexpr i64 kMostPictures = 10;
-  i64 pictures = 0, sum = 0;
-  i32 time = 0, duration = 0, last = 0;
-  const auto findNext = [&] {
-    HostMovieFindNextTime(movie, kNextPicture, 1, &kFrameSteps, time, kNormalRate, &time,
-                          &duration);
-    return time >= 0;
-  };
-  for (; findNext() && pictures < kMostPictures; ++pictures) sum += last = duration;
-  // The movie's last picture stays until its sound has ended, which says nothing of the rate.
-  if (time < 0 && pictures > 1) {
-    sum -= last;
-    --pictures;
+// How many pictures a second a movie's source has, as far as its first ones tell and without the
+// stills among them; 0 unless that is between a tenth and a hundred.
+Status FindFrameRate(const DataSource& video, bool beginsInMovie, Fixed& rate) {
+  constexpr std::size_t kMostPictures = 600;  // whole milliseconds at all usual rates
+  std::vector<i64> durations;
+  ExportDataRequest picture;
+  for (i64 time = 0; durations.size() < kMostPictures; time += durations.back()) {
+    const Status status = video.Fetch(time, picture, DataSource::kTimesOnly);
+    if (status == kOutOfMemory) return status;
+    if (status != kSuccess) break;
+    durations.push_back(std::max<i64>(picture.sampleDuration, 1));
   }
-  const i64 scale = HostTimeScale(movie), average = pictures > 0 ? sum / pictures : 0;
-  if (average == 0 || average < scale / 100 || average > scale * 10) return 0;
-  return static_cast<Fixed>((scale << 16) / average);
+  // A range may begin in the middle of a picture.
+  if (beginsInMovie && durations.size() > 1) durations.erase(durations.begin());
+  rate = 0;
+  if (durations.empty()) return kSuccess;
+
+  std::ranges::sort(durations);
+  const i64 usual = durations[(durations.size() - 1) / 2];
+  const auto stills = std::ranges::upper_bound(durations, 2 * usual);
+  const i64 count = stills - durations.begin(),
+            sum = std::accumulate(durations.begin(), stills, i64{0}),
+            second = count * video.timeScale;
+  if (sum * 100 >= second && sum <= second * 10) rate = static_cast<Fixed>((second << 16) / sum);
+  return kSuccess;
 }
 
 ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
@@ -44,8 +51,9 @@ ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refTyp
     if (const Status status = sources.AddIfPresent('soun')) return status;
   if (exporter->settings.exportsVideo)
     if (const Status status = sources.AddIfPresent('vide')) return status;
-  exporter->movieRate = movie ? FrameRateOf(movie) : 0;
   const ScopeExit forget([&] { exporter->movieRate = 0; });
+  if (const DataSource* const video = sources.Find('vide'))
+    if (const Status status = FindFrameRate(*video, start > 0, exporter->movieRate)) return status;
   return sources.Write(dataRef, refType);
 }
 

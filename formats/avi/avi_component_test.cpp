@@ -90,6 +90,30 @@ TEST_F(AviExport, SoundThatGoesOnAfterTheLastPictureLeavesTheRate) {
   EXPECT_EQ(std::tuple(avi.frameMicroseconds, avi.totalFrames), std::tuple(40000, 10));
 }
 
+TEST_F(AviExport, AFilmKeepsItsRateAndPicturesBehindTitlesAndInMilliseconds) {
+  ChooseVideo('raw ');
+  for (const i32 rate : {24, 25, 30, 60}) {
+    std::vector<TestSamples> pictures;
+    for (i32 n = 0, end = 0; n < 200; ++n) {
+      const i32 begin = std::exchange(end, std::lround((n + 1) * 1000.0 / rate));
+      pictures.push_back({TestPicture(4, 4, n), end - begin});
+    }
+    pictures.insert(pictures.begin(), 2, {TestPicture(4, 4, -40), 2000});
+    const OwnedMovie movie = NewTestMovie(1000);
+    AddTrackOf(movie.get(), 'vide', 1000, TestImageDescription('raw ', 4, 4, 24), pictures);
+    for (const i32 start : {0, 3010}) {
+      SCOPED_TRACE(testing::Message() << rate << " a second from " << start << " ms");
+      ASSERT_EQ(Export(movie.get(), nullptr, start), kSuccess);
+      const Avi avi = Walk();
+      EXPECT_NEAR(avi.frameMicroseconds, 1e6 / rate, 2);
+      EXPECT_EQ(avi.totalFrames, 200 + std::ceil((4000 - start) * rate / 1000.0));
+      const auto& frames = avi.streams.at(0).chunks;
+      for (i32 n = 0; n < 200; ++n)
+        ASSERT_EQ(PixelsOf(frames[frames.size() - 200 + n].data, 4, 4), TestPicture(4, 4, n)) << n;
+    }
+  }
+}
+
 TEST_F(AviExport, TheDefaultDataRateIsKeptAtAnyFrameRate) {
   constexpr int kSeconds = 4;
   for (const i32 rate : {10, 25, 30}) {
@@ -284,6 +308,18 @@ TEST_F(AviExport, TheSizeIsThatOfTheFramesInTheFile) {
   }
 }
 
+TEST_F(AviExport, FramesAreAsLargeAsTheyAreShownUnlessTheCodecHasASize) {
+  const TestPictures tape{.width = 720, .height = 480, .count = 1};
+  for (const auto& [codec, width] : {std::pair('raw ', 640), {0, 720}}) {
+    ScriptedSource video = PicturesAt(0, tape, codec);
+    video.Answer('swid', 640 << 16).Answer('shgt', 480 << 16);
+    EXPECT_EQ(Written({&video}).width, width);
+  }
+  ScriptedSource video = PicturesAt(0, tape, 'dvc ');
+  const std::vector<u8> frame = Written({&video}).streams.at(0).Joined();
+  EXPECT_TRUE(Written({&video.Answer('swid', 640 << 16)}).streams.at(0).Joined() == frame);
+}
+
 TEST_F(AviExport, FramesThatNeedMoreThanTheFileHoldsAreRefused) {
   std::ofstream(file_) << "old";
   ScriptedSource made = PicturesAt(0, {}, 'SVQ3'), copied = PicturesAt(0, {}, 0);
@@ -308,18 +344,6 @@ TEST_F(AviExport, SoundWithoutAWaveTagIsRefused) {
 
 TEST_F(AviExport, AMoviesSourcesGoWithItsExportAndAClientsStay) {
   ASSERT_EQ(Written(MovieWithSound().get()).streams.size(), 2u);
-TEST_F(AviExport, FramesAreAsLargeAsTheyAreShownUnlessTheCodecHasASize) {
-  const TestPictures tape{.width = 720, .height = 480, .count = 1};
-  for (const auto& [codec, width] : {std::pair('raw ', 640), {0, 720}}) {
-    ScriptedSource video = PicturesAt(0, tape, codec);
-    video.Answer('swid', 640 << 16).Answer('shgt', 480 << 16);
-    EXPECT_EQ(Written({&video}).width, width);
-  }
-  ScriptedSource video = PicturesAt(0, tape, 'dvc ');
-  const std::vector<u8> frame = Written({&video}).streams.at(0).Joined();
-  EXPECT_TRUE(Written({&video.Answer('swid', 640 << 16)}).streams.at(0).Joined() == frame);
-}
-
   const OwnedMovie silent = NewTestMovie();
   AddPictureTrack(silent.get());
   EXPECT_EQ(Written(silent.get()).streams.size(), 1u);
