@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fstream>
 
+#include "formats/dv/frame_reading.h"
 #include "formats/dv/stream_testing.h"
 #include "standin/movies/movie_testing.h"
 #include "support/program_testing.h"
@@ -83,6 +84,31 @@ TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
   EXPECT_TRUE(Has(Contents("clip.lml"), "/clip.mov\"\r\n\ttype=\"video/x-lumetra\"\r\n\t/>"));
   Run("export tape.dv tape.lml");
   EXPECT_TRUE(Has(Contents("tape.lml"), "/tape.dv\"\r\n\t/>"));
+}
+
+TEST_F(DvCommand, ATapeHasTheShapeOfItsMovie) {
+  for (const auto& [width, height, isWide, hasBars] : {std::tuple(64, 36, true, false),
+                                                       {64, 48, false, false},
+                                                       {48, 48, false, true},
+                                                       {96, 36, true, true}}) {
+    SCOPED_TRACE(testing::Message() << width << " x " << height);
+    const OwnedMovie movie = NewTestMovie();
+    AddTrackOf(movie.get(), 'vide', 25,
+               TestImageDescription('raw ', static_cast<i16>(width), static_cast<i16>(height), 24),
+               {{std::vector<u8>(3 * width * height, 255)}});
+    SaveMovie(movie.get(), folder_ / "clip.mov");
+    Run("export clip.mov tape.dv");
+    Run("export tape.dv copy.dv");
+    const std::string tape = Contents("tape.dv");
+    const auto* const bytes = reinterpret_cast<const u8*>(tape.data());
+    EXPECT_EQ(dv::ReadStreamKind({bytes, tape.size()}).picture.wide, isWide);
+    EXPECT_TRUE(Contents("copy.dv") == tape);
+
+    Run("frame tape.dv 0 picture.ppm");
+    const std::string picture = Contents("picture.ppm");
+    const u8 corner = picture.at(picture.size() - 3 * 720 * 480);
+    EXPECT_NEAR(corner, hasBars ? 0 : 255, 20);
+  }
 }
 
 }  // namespace
