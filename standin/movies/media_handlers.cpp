@@ -10,14 +10,15 @@ namespace {
 
 std::map<Instance, MediaRecord*>& mediaOfHandlers = *new std::map<Instance, MediaRecord*>;
 
-// The bytes as a call to the media's handler leaves them.
+// Leaves the bytes as a call to the media's handler does.
 template <class Call>
-std::vector<u8> AfterCall(MediaRecord& media, std::span<const u8> bytes, const Call& call) {
+Status CallWithBytes(MediaRecord& media, std::vector<u8>& bytes, const Call& call) {
   const HeapHandle handle = NewHeapHandle(bytes);
-  if (!handle || OpenHandler(media) != kSuccess ||
-      call(media.handler, handle.get()) == kOutOfMemory)
-    throw std::bad_alloc();
-  return CopyOfContents(handle.get());
+  if (!handle) return kOutOfMemory;
+  if (const Status status = OpenHandler(media)) return status;
+  if (call(media.handler, handle.get()) == kOutOfMemory) return kOutOfMemory;
+  bytes = CopyOfContents(handle.get());
+  return kSuccess;
 }
 
 void TellPlaying(const MovieRecord& movie, Instance handler) {
@@ -79,15 +80,17 @@ Status DrawByHandler(TrackRecord& track, i64 time, const PortState& port) {
       handler, static_cast<i32>(MediaTimeAt(track, time)), kHandlerMustDraw, &done, nullptr));
 }
 
-std::vector<u8> TurnedByHandler(MediaRecord& media, std::span<const u8> description, bool forFile) {
-  return forFile ? AfterCall(media, description, CallMediaHandlerDescriptionToStored)
-                 : AfterCall(media, description, CallMediaHandlerDescriptionToNative);
+Status TurnByHandler(MediaRecord& media, bool forFile, std::vector<u8>& description) {
+  return forFile ? CallWithBytes(media, description, CallMediaHandlerDescriptionToStored)
+                 : CallWithBytes(media, description, CallMediaHandlerDescriptionToNative);
 }
 
-std::vector<u8> AtomOfHandler(MediaRecord& media) {
-  return AfterCall(media, {}, CallMediaHandlerWriteAtom);
+Status GetAtomOfHandler(MediaRecord& media, std::vector<u8>& atom) {
+  atom.clear();
+  return CallWithBytes(media, atom, CallMediaHandlerWriteAtom);
 }
 
-void GiveAtomToHandler(MediaRecord& media, std::span<const u8> atom) {
-  AfterCall(media, atom, CallMediaHandlerReadAtom);
+Status GiveAtomToHandler(MediaRecord& media, std::span<const u8> atom) {
+  std::vector<u8> copy(atom.begin(), atom.end());
+  return CallWithBytes(media, copy, CallMediaHandlerReadAtom);
 }

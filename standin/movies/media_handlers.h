@@ -18,9 +18,9 @@ void TellPlaying(const MovieRecord& movie);
 Status DrawByHandler(TrackRecord& track, i64 time, const PortState& port);
 
 // For files. The handler of a timecode turns the numbers of its descriptions between native and
-// stored order, and has an atom of its own; one that is too short for it stays as it is. These
-// throw std::bad_alloc.
+// stored order, and has an atom of its own; one that is too short for it stays as it is. A host may
+// lack the handler. These throw std::bad_alloc.
 inline bool HandlerStoresItself(const MediaRecord& media) { return media.type == 'tmcd'; }
-std::vector<u8> TurnedByHandler(MediaRecord& media, std::span<const u8> description, bool forFile);
-std::vector<u8> AtomOfHandler(MediaRecord& media);
-void GiveAtomToHandler(MediaRecord& media, std::span<const u8> atom);
+Status TurnByHandler(MediaRecord& media, bool forFile, std::vector<u8>& description);
+Status GetAtomOfHandler(MediaRecord& media, std::vector<u8>& atom);
+Status GiveAtomToHandler(MediaRecord& media, std::span<const u8> atom);

@@ -56,8 +56,7 @@ Status FlatFile::Plan(const MovieRecord& movie, PacketSizer sizer) {
     AddStretch(media.descriptions[run.description].place.get(), source, run.bytes);
     samples[track].push_back(run);
   }
-  MakeHeader(movie, samples);
-  return kSuccess;
+  return MakeHeader(movie, samples);
 }
 
 void FlatFile::AddStretch(DataPlace* place, u64 offset, u32 bytes) {
@@ -70,14 +69,16 @@ void FlatFile::AddStretch(DataPlace* place, u64 offset, u32 bytes) {
 }
 
 // The header's size moves the samples, and their offsets may then need more room in the header.
-void FlatFile::MakeHeader(const MovieRecord& movie, std::span<const StoredRuns> samples) {
+Status FlatFile::MakeHeader(const MovieRecord& movie, std::span<const StoredRuns> samples) {
   const std::vector<u8> mediaData = MediaDataHeader(sampleBytes_);
   std::size_t assumed;
   do {
     assumed = header_.size();
-    header_ = WriteMovieAtom(movie, samples, Form::kFile, assumed);
+    if (const Status status = WriteMovieAtom(movie, samples, Form::kFile, assumed, header_))
+      return status;
     header_.insert(header_.end(), mediaData.begin(), mediaData.end());
   } while (header_.size() != assumed);
+  return kSuccess;
 }
 
 Status FlatFile::WriteTo(DataPlace& file, const std::function<Status(Fixed)>& report) const {

@@ -23,7 +23,7 @@ class FlatFile {
   };
 
   void AddStretch(DataPlace* place, u64 offset, u32 bytes);
-  void MakeHeader(const MovieRecord& movie, std::span<const StoredRuns> samples);
+  Status MakeHeader(const MovieRecord& movie, std::span<const StoredRuns> samples);
 
   std::vector<u8> header_;  // all that comes before the samples
   std::vector<Stretch> stretches_;

@@ -1,15 +1,13 @@
 #include "host/handle_bytes.h"
-#include "standin/movies/file/flattening.h"
-#include "standin/movies/file/movie_storage.h"
+#include "host/media_handler_calls.h"
 #include "standin/movies/movie_testing.h"
 #include "standin/movies/movie_times.h"
 #include "support/fuzz_target.h"
 
-// Opens any bytes as a movie file, without the host's routines, and uses the movie.
+// Has the host open any bytes as a movie file, and uses the movie: the handlers of timecode tracks
+// are the library's.
 
 namespace {
-
-using namespace movie_file;
 
 constexpr int kSteps = 40;
 
@@ -32,50 +30,47 @@ void Walk(const TrackRecord& track) {
   }
 }
 
-// Null when it would be large, or samples are missing.
-SharedPlace Flattened(const MovieRecord& movie) {
-  for (const auto& track : movie.tracks)
-    if (track->media && track->media->samples.Count() > 2000) return nullptr;
-  const auto anyPackets = [](std::span<const u8>, PacketSize& size) {
-    size = {64, 34};
-    return kSuccess;
-  };
-  FlatFile flat;
-  if (flat.Plan(movie, anyPackets) != kSuccess) return nullptr;
-  const SharedPlace file = std::make_shared<OwnMemoryPlace>();
-  Check(flat.WriteTo(*file, [](Fixed) { return kSuccess; }) == kSuccess);
-  return file;
+OwnedMovie Opened(const OwnedHandle& file) {
+  Movie movie = nullptr;
+  HostMovieFromDataRef(&movie, 0, nullptr, ReferenceTo(file.Get()).Get(), 'hndl');
+  return OwnedMovie(movie);
 }
 
-std::vector<u8> BytesOf(DataPlace& place) {
-  u64 size;
-  place.Size(size);
-  std::vector<u8> bytes(size);
-  place.Read(0, bytes);
-  return bytes;
+// The movie in another file; nothing when it would be large, or samples are missing.
+OwnedHandle Flattened(Movie movie) {
+  for (const auto& track : movie->tracks)
+    if (track->media && track->media->samples.Count() > 2000) return {};
+  OwnedHandle file = NewHandle({});
+  const OwnedMovie flat(
+      HostMovieFlattenToDataRef(movie, 0, ReferenceTo(file.Get()).Get(), 'hndl', 0, -1, 0));
+  return flat ? std::move(file) : OwnedHandle();
 }
 
 }  // namespace
 
 int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
-  OwnedObject<MovieRecord> movie, again;
-  if (OpenMovie(std::make_shared<PointerPlace>(std::span(data, size)), movie) != kSuccess) return 0;
+  const OwnedHandle file = NewHandle({data, size});
+  const OwnedMovie movie = Opened(file);
+  if (!movie) return 0;
   BoxOf(*movie);
   NextPicture(*movie, DurationOf(*movie) / 2, Direction::kBackward);
   for (const auto& track : movie->tracks) Walk(*track);
 
-  if (const SharedPlace saved = Flattened(*movie)) {
-    Check(OpenMovie(saved, again) == kSuccess);
-    Check(BytesOf(*Flattened(*again)) == BytesOf(*saved));
+  if (const OwnedHandle saved = Flattened(movie.get())) {
+    const OwnedMovie again = Opened(saved);
+    Check(again != nullptr);
+    Check(std::ranges::equal(HandleBytes(Flattened(again.get()).Get()), HandleBytes(saved.Get())));
   }
   return 0;
 }
 
 std::vector<std::vector<u8>> FuzzSeeds() {
-  const OwnedHandle file(HostHandleNewA(0));
-  const OwnedMovie flat(HostMovieFlattenToDataRef(VariedTestMovie().get(), 0,
-                                                  ReferenceTo(file.Get()).Get(), 'hndl', 0, -1, 0));
-  Check(flat != nullptr);
+  const OwnedMovie movie = VariedTestMovie();
+  const TimecodeSampleDesc timecode{sizeof timecode, 'tmcd', {}, {0, 600, 24, 25, 0}};
+  const auto* description = reinterpret_cast<const u8*>(&timecode);
+  AddTrackOf(movie.get(), 'tmcd', 600, {description, sizeof timecode}, {{{0, 0, 0, 0}, 600}});
+  const OwnedHandle file = Flattened(movie.get());
   const std::span<const u8> bytes = HandleBytes(file.Get());
+  Check(!bytes.empty());
   return {{bytes.begin(), bytes.end()}};
 }

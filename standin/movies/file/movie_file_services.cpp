@@ -14,11 +14,14 @@ namespace {
 
 using namespace movie_file;
 
-Status FindPacketSize(std::span<const u8> description, PacketSize& size) {
+// An unknown format can be stored too, as can a description of an unknown version.
+Status FindPacketSize(std::span<const u8> bytes, PacketSize& size) {
+  const std::optional<SoundDescription> description = SoundDescription::Read(bytes);
+  if (!description) return kSuccess;
   StreamFormatRecord format;
-  const Status status = SoundDescription::Read(description)->GetFormat(format);
+  const Status status = description->GetFormat(format);
   if (status == kSuccess) size = {format.framesPerPacket, format.bytesPerPacket};
-  // An unknown format can be stored too, but a lack of memory must not change what is written.
+  // But a lack of memory must not change what is written.
   return status == kOutOfMemory ? status : kSuccess;
 }
 

@@ -137,11 +137,12 @@ void ReadDescriptions(const Children& entries, const std::vector<SharedPlace>& p
 }
 
 void ReadForHandler(const Children& information, MediaRecord& media) {
+  const auto check = [](Status status) { Require(status == kSuccess, status); };
   for (SampleDescription& description : media.descriptions)
-    description.bytes = TurnedByHandler(media, description.bytes, false);
+    check(TurnByHandler(media, false, description.bytes));
   const auto header = information.Find('gmhd');
   if (const auto own = header ? Children(*header).Find(media.type) : std::nullopt)
-    GiveAtomToHandler(media, *own);
+    check(GiveAtomToHandler(media, *own));
 }
 
 void ReadMedia(const Children& atoms, const SharedPlace& file, TrackRecord& track) {

@@ -94,13 +94,14 @@ Status StoreMovie(const MovieRecord& movie, PacketSizer sizer, DataPlace& file) 
   if (!LieIn(movie, file)) return kSamplesElsewhere;
   std::vector<StoredRuns> samples;
   if (const Status status = StoreSamples(movie, sizer, samples)) return status;
+  std::vector<u8> added;
+  if (const Status status = WriteMovieAtom(movie, samples, Form::kFile, 0, added)) return status;
   u64 fileSize;
   std::vector<TopAtom> earlier;
   if (const Status status = file.Size(fileSize)) return status;
   if (const Status status = CloseMediaData(file, fileSize)) return status;
   if (const Status status = FindMovieAtoms(file, fileSize, earlier)) return status;
-  if (const Status status = file.Write(fileSize, WriteMovieAtom(movie, samples, Form::kFile)))
-    return status;
+  if (const Status status = file.Write(fileSize, added)) return status;
   constexpr u8 kFree[] = {'f', 'r', 'e', 'e'};
   for (const TopAtom& atom : earlier)
     if (const Status status = file.Write(atom.begin + 4, kFree)) return status;
@@ -110,8 +111,7 @@ Status StoreMovie(const MovieRecord& movie, PacketSizer sizer, DataPlace& file) 
 Status WriteCopy(const MovieRecord& movie, PacketSizer sizer, std::vector<u8>& bytes) {
   std::vector<StoredRuns> samples;
   if (const Status status = StoreSamples(movie, sizer, samples)) return status;
-  bytes = WriteMovieAtom(movie, samples, Form::kCopy);
-  return kSuccess;
+  return WriteMovieAtom(movie, samples, Form::kCopy, 0, bytes);
 }
 
 Status ReadCopy(std::span<const u8> bytes, OwnedObject<MovieRecord>& movie) {

@@ -15,13 +15,15 @@ class MovieWriter {
  public:
   MovieWriter(Form form, u64 shift) : form_(form), shift_(shift) {}
 
-  std::vector<u8> Write(const MovieRecord& movie, std::span<const StoredRuns> samples) {
+  Status Write(const MovieRecord& movie, std::span<const StoredRuns> samples,
+               std::vector<u8>& atom) {
     atoms_.Open('moov');
     WriteMovieHeader(movie);
     for (std::size_t i = 0; i < movie.tracks.size(); ++i) WriteTrack(*movie.tracks[i], samples[i]);
     if (!movie.userData->bytes.empty()) atoms_.Add('udta', movie.userData->bytes);
     atoms_.Close();
-    return atoms_.Bytes();
+    atom = atoms_.Bytes();
+    return ofHandlers_;
   }
 
  private:
@@ -149,7 +151,9 @@ class MovieWriter {
       Open('gmin');
       PutZeros(12);  // drawn as it is, without a colour or a balance
       atoms_.Close();
-      atoms_.Add(media.type, AtomOfHandler(media));
+      std::vector<u8> own;
+      Note(GetAtomOfHandler(media, own));
+      atoms_.Add(media.type, own);
     } else {
       Open('nmhd');
     }
@@ -189,23 +193,28 @@ class MovieWriter {
     for (const auto& [bytes, place] : media.descriptions) {
       const auto index =
           form_ == Form::kFile ? 0 : std::ranges::find(places, place) - places.begin();
-      const std::vector<u8> own =
-          HandlerStoresItself(media) ? TurnedByHandler(media, bytes, true) : bytes;
+      std::vector<u8> own = bytes;
+      if (HandlerStoresItself(media)) Note(TurnByHandler(media, true, own));
       atoms_.Append(EntryOfDescription(media.type, own, static_cast<u16>(index + 1)));
     }
     atoms_.Close();
   }
 
+  void Note(Status status) {
+    if (ofHandlers_ == kSuccess) ofHandlers_ = status;
+  }
+
   Form form_;
   u64 shift_;
   AtomBuilder atoms_;
+  Status ofHandlers_ = kSuccess;
 };
 
 }  // namespace
 
-std::vector<u8> WriteMovieAtom(const MovieRecord& movie, std::span<const StoredRuns> samples,
-                               Form form, u64 shift) {
-  return MovieWriter(form, shift).Write(movie, samples);
+Status WriteMovieAtom(const MovieRecord& movie, std::span<const StoredRuns> samples, Form form,
+                      u64 shift, std::vector<u8>& atom) {
+  return MovieWriter(form, shift).Write(movie, samples, atom);
 }
 
 }  // namespace movie_file

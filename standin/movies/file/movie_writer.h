@@ -6,7 +6,8 @@
 namespace movie_file {
 
 // The 'moov' atom of a movie whose tracks have these samples, `shift` bytes behind their offsets.
-std::vector<u8> WriteMovieAtom(const MovieRecord& movie, std::span<const StoredRuns> samples,
-                               Form form, u64 shift = 0);
+// It fails only where a media's handler does.
+Status WriteMovieAtom(const MovieRecord& movie, std::span<const StoredRuns> samples, Form form,
+                      u64 shift, std::vector<u8>& atom);
 
 }  // namespace movie_file
