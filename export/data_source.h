@@ -24,7 +24,15 @@ struct DataSource {
 
   bool Complete() const { return kind != 0 && timeScale > 0 && property && fetch; }
 
+  // Chosen by the exporter when the source is added.
+  bool takesOlderRoad = false;    // a compression sequence, or the older sound converter
+  bool fetchesTimesOnly = false;  // in passes that need no pictures
+
   // Most questions are put with the id 1, whatever the track's own is.
+  // What a source is known by when it is disposed of.
+  bool IsMadeOf(DataPropertyProc itsProperty, DataFetchProc itsFetch, const void* itsRefCon) const {
+    return property == itsProperty && fetch == itsFetch && refCon == itsRefCon;
+  }
   Status Ask(FourCC code, void* value, i32 id = 1) const {
     return property(refCon, id, code, value);
   }

@@ -1,4 +1,8 @@
+#include <fstream>
+#include <map>
+
 #include "codecs/audio/complaining_decoder_testing.h"
+#include "export/data_source.h"
 #include "export/export_testing.h"
 #include "formats/flic/flic_file_testing.h"
 #include "runtime/all_components_testing.h"
@@ -25,6 +29,86 @@ TEST_F(ExportTest, NoExporterWritesOverTheFileThatItsMovieReads) {
                 writesFiles ? kFileInUse : kBadParameter);
       EXPECT_EQ(FilesInFolder(), 1u);
       EXPECT_TRUE(FileBytes() == whole);
+    }
+}
+
+// All that an export has written, by the names of its files.
+std::map<std::filesystem::path, std::vector<u8>> TakeFiles(const std::filesystem::path& folder) {
+  std::map<std::filesystem::path, std::vector<u8>> files;
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    std::ifstream file(entry.path(), std::ios::binary);
+    files[entry.path()] = {std::istreambuf_iterator<char>(file), {}};
+  }
+  for (const auto& [path, bytes] : files) std::filesystem::remove(path);
+  return files;
+}
+
+constexpr std::pair<FourCC, FourCC> kExportersOfPictures[] = {{'spit', 'MooV'}, {'spt1', 'MooV'},
+                                                              {'spit', 'VfW '}, {'spit', 'dvc!'},
+                                                              {'spit', 'FLI '}, {'spit', 'grex'}};
+
+// As the selectors suggest: a source is opened, added, written and released, and then the next one.
+TEST_F(ExportTest, SourcesThatStayAreWrittenAgainAndReleasedOnesAreNot) {
+  const OwnedMovie few = NewTestMovie(), many = NewTestMovie();
+  AddPictureTrack(few.get(), {.count = 3});
+  AddPictureTrack(many.get(), {.width = 16, .height = 16, .count = 5});
+  AddPictureTrack(many.get(), {.width = 8, .height = 8, .count = 5});  // so it is drawn
+  ScriptedSource own = ScriptedSource::Pictures({.count = 2});
+  own.Compress('jpeg');
+
+  for (const auto& [type, format] : kExportersOfPictures)
+    for (const Bool8 throughSequences : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << type << ' ' << format << +throughSequences);
+      const auto open = [&] {
+        exporter_.Reset(HostComponentOpenDefault(type, format));
+        Set('vseq', throughSequences);
+        if (format == 'MooV') ChooseVideo('jpeg');
+      };
+      exporting::DataSource source{.kind = 'vide'};
+      const auto add = [&](const OwnedMovie& movie) {
+        ASSERT_EQ(CallMovieExporterNewGetDataProc(Exporter(), 'vide', &source.timeScale,
+                                                  movie.get(), nullptr, 0, INT32_MAX,
+                                                  &source.property, &source.fetch, &source.refCon),
+                  kSuccess);
+        ASSERT_EQ(
+            CallMovieExporterAddDataSource(Exporter(), 'vide', source.timeScale, &source.trackId,
+                                           source.property, source.fetch, source.refCon),
+            kSuccess);
+      };
+      const auto write = [&] {
+        EXPECT_EQ(ExportSources(), kSuccess);
+        return TakeFiles(folder_.Path());
+      };
+      const auto release = [&] {
+        CallMovieExporterDisposeGetDataProc(Exporter(), source.property, source.fetch,
+                                            source.refCon);
+      };
+
+      std::vector<std::map<std::filesystem::path, std::vector<u8>>> alone;
+      for (const OwnedMovie* const movie : {&few, &many}) {
+        open();
+        add(*movie);
+        alone.push_back(write());
+        EXPECT_TRUE(write() == alone.back()) << "again";
+        release();
+      }
+      open();
+      own.AddTo(Exporter());
+      const auto ofClient = write();
+
+      open();
+      for (const i32 number : {0, 1, 0}) {
+        add(number == 0 ? few : many);
+        EXPECT_TRUE(write() == alone[number]) << number;
+        release();
+      }
+      EXPECT_EQ(Export(few.get()), kSuccess);
+      TakeFiles(folder_.Path());
+      own.AddTo(Exporter());
+      EXPECT_TRUE(write() == ofClient);
+      add(many);
+      release();
+      EXPECT_TRUE(write() == ofClient) << "the client keeps it";
     }
 }
 

@@ -22,8 +22,10 @@ class DataSources {
     return kSuccess;
   }
 
-  void Remove(i32 trackId) {
-    std::erase_if(sources_, [&](const DataSource& source) { return source.trackId == trackId; });
+  void Remove(DataPropertyProc property, DataFetchProc fetch, const void* refCon) {
+    std::erase_if(sources_, [&](const DataSource& source) {
+      return source.IsMadeOf(property, fetch, refCon);
+    });
   }
 
   // Of several sources of one kind only this one is written.

@@ -30,6 +30,7 @@ ComponentResult NewDataProcs(Exporter* exporter, FourCC kind, i32* timeScale, Mo
 
 ComponentResult DisposeDataProcs(Exporter* exporter, DataPropertyProc property, DataFetchProc fetch,
                                  void* refCon) {
+  exporter->sources.Remove(property, fetch, refCon);
   if (!exporter->child) return kNoHandler;
   return CallMovieExporterDisposeGetDataProc(exporter->child.Get(), property, fetch, refCon);
 }

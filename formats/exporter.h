@@ -44,7 +44,7 @@ ComponentResult AddDataSource(Record* exporter, FourCC kind, i32 timeScale, i32*
 ComponentResult Validate(Exporter* exporter, Movie movie, Track track, Bool8* valid);
 ComponentResult ValidatePictures(Exporter* exporter, Movie movie, Track track, Bool8* valid);
 
-// Selectors 256 and 257, which the child answers.
+// Selectors 256 and 257, which the child answers. A source that is gone is no longer written.
 ComponentResult NewDataProcs(Exporter* exporter, FourCC kind, i32* timeScale, Movie movie,
                              Track track, i32 start, i32 duration, DataPropertyProc* property,
                              DataFetchProc* fetch, void** refCon);

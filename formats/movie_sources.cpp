@@ -5,14 +5,12 @@
 namespace formats {
 
 MovieSources::~MovieSources() {
-  for (const DataSource& source : sources_) {
-    exporter_.sources.Remove(source.trackId);
+  for (const DataSource& source : sources_)
     DisposeDataProcs(&exporter_, source.property, source.fetch, source.refCon);
-  }
 }
 
 Status MovieSources::Add(FourCC kind) {
-  DataSource& source = sources_.emplace_back(DataSource{.kind = kind, .trackId = 0});
+  DataSource& source = sources_.emplace_back(DataSource{.kind = kind});
   if (const ComponentResult result =
           NewDataProcs(&exporter_, kind, &source.timeScale, movie_, track_, start_, duration_,
                        &source.property, &source.fetch, &source.refCon)) {

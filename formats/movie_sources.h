@@ -35,7 +35,7 @@ class MovieSources {
   const Movie movie_;
   const Track track_;
   const i32 start_, duration_;
-  std::vector<DataSource> sources_;  // with the track id 0 until they are registered
+  std::vector<DataSource> sources_;
 };
 
 }  // namespace formats

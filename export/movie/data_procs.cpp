@@ -6,11 +6,12 @@ namespace exporting {
 
 ComponentResult AddDataSource(MovieExporter* exporter, FourCC kind, i32 timeScale, i32* trackId,
                               DataPropertyProc property, DataFetchProc fetch, void* refCon) {
-  const DataSource source{kind,  timeScale, property,
-                          fetch, refCon,    static_cast<i32>(exporter->sources.size()) + 1};
+  DataSource source{kind, timeScale, property, fetch, refCon};
   if (!source.Complete() || !trackId) return kBadParameter;
-  exporter->sources.push_back(
-      {source, IsOn(*exporter, kind == 'soun' ? 'smec' : 'vseq'), IsOn(*exporter, 'nssp')});
+  if (!exporter->sources.empty()) source.trackId = exporter->sources.back().trackId + 1;
+  source.takesOlderRoad = IsOn(*exporter, kind == 'soun' ? 'smec' : 'vseq');
+  source.fetchesTimesOnly = IsOn(*exporter, 'nssp');
+  exporter->sources.push_back(source);
   *trackId = source.trackId;
   return kSuccess;
 }
@@ -36,8 +37,10 @@ ComponentResult NewDataProcs(MovieExporter* exporter, FourCC kind, i32* timeScal
   return kSuccess;
 }
 
-ComponentResult DisposeDataProcs(MovieExporter* exporter, DataPropertyProc, DataFetchProc,
-                                 void* refCon) {
+ComponentResult DisposeDataProcs(MovieExporter* exporter, DataPropertyProc property,
+                                 DataFetchProc fetch, void* refCon) {
+  std::erase_if(exporter->sources,
+                [&](const DataSource& added) { return added.IsMadeOf(property, fetch, refCon); });
   const OwnedSource source(static_cast<MovieSource*>(refCon));
   if (source && source->Kind() == 'soun') exporter->soundSettingsInUse.Reset();
   return kSuccess;

@@ -69,13 +69,6 @@ struct Switches {
   Lazy skipsSourceSamples;         // 'skip'
 };
 
-// A data source with the road that was chosen when it was added.
-struct AddedSource {
-  DataSource source;
-  bool takesOlderRoad;  // a compression sequence, or the older sound converter
-  bool fetchesTimesOnly;
-};
-
 // One open movie exporter.
 struct MovieExporter {
   static constexpr u32 kVideoPrefFlags = 0x1A4;
@@ -97,7 +90,7 @@ struct MovieExporter {
   DataPropertyProc movieProperty = nullptr;
   void* moviePropertyRefCon = nullptr;
 
-  std::vector<AddedSource> sources;
+  std::vector<DataSource> sources;
   OwnedInstance soundSettingsInUse;  // audio settings that know the sound of the open source
 };
 

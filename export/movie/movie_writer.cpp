@@ -29,28 +29,28 @@ Status NewMovie(const MovieExporter& exporter, OwnedMovie& movie) {
   return kSuccess;
 }
 
-Status AddVideoWriter(MovieExporter& exporter, const AddedSource& added,
+Status AddVideoWriter(MovieExporter& exporter, const DataSource& source,
                       TrackDestination destination, TrackWriters& tracks) {
   VideoSettings video;
   if (const Status status =
-          AskVideoSettings(added.source, QueryFor(exporter, 'vide'), !added.takesOlderRoad, video))
+          AskVideoSettings(source, QueryFor(exporter, 'vide'), !source.takesOlderRoad, video))
     return status;
-  const SessionChoice choice{added.fetchesTimesOnly,
+  const SessionChoice choice{source.fetchesTimesOnly,
                              exporter.passFolder ? &*exporter.passFolder : nullptr};
-  tracks.push_back(added.takesOlderRoad
-                       ? NewSequenceWriter(added.source, destination, std::move(video))
-                       : NewSessionWriter(added.source, destination, std::move(video), choice));
+  tracks.push_back(source.takesOlderRoad
+                       ? NewSequenceWriter(source, destination, std::move(video))
+                       : NewSessionWriter(source, destination, std::move(video), choice));
   return kSuccess;
 }
 
-Status AddSoundWriter(MovieExporter& exporter, const AddedSource& added,
+Status AddSoundWriter(MovieExporter& exporter, const DataSource& source,
                       TrackDestination destination, TrackWriters& tracks) {
   SoundSettings sound;
   if (const Status status =
-          AskSoundSettings(added.source, QueryFor(exporter, 'soun'), !added.takesOlderRoad, sound))
+          AskSoundSettings(source, QueryFor(exporter, 'soun'), !source.takesOlderRoad, sound))
     return status;
-  const auto make = added.takesOlderRoad ? NewSoundConverterWriter : NewAudioConverterWriter;
-  tracks.push_back(make(added.source, destination, std::move(sound)));
+  const auto make = source.takesOlderRoad ? NewSoundConverterWriter : NewAudioConverterWriter;
+  tracks.push_back(make(source, destination, std::move(sound)));
   return kSuccess;
 }
 
@@ -74,10 +74,10 @@ bool SoundWasLengthened(const MovieExporter& exporter, const TrackWriters& track
 Status WriteTracks(MovieExporter& exporter, Movie movie, MovieFile& file,
                    ExportProgress& progress) {
   TrackWriters tracks;
-  for (const AddedSource& added : exporter.sources) {
-    if (added.source.kind != 'vide' && added.source.kind != 'soun') continue;
-    const auto add = added.source.kind == 'vide' ? AddVideoWriter : AddSoundWriter;
-    if (const Status status = add(exporter, added, {movie, file.Samples()}, tracks)) return status;
+  for (const DataSource& source : exporter.sources) {
+    if (source.kind != 'vide' && source.kind != 'soun') continue;
+    const auto add = source.kind == 'vide' ? AddVideoWriter : AddSoundWriter;
+    if (const Status status = add(exporter, source, {movie, file.Samples()}, tracks)) return status;
   }
 
   const i32 scale = HostTimeScale(movie);

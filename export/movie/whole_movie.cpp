@@ -60,7 +60,6 @@ ComponentResult ExportMovie(MovieExporter* exporter, Handle dataRef, FourCC refT
       if (source.fetch)
         CallMovieExporterDisposeGetDataProc(exporter->self, source.property, source.fetch,
                                             source.refCon);
-    exporter->sources.clear();
   });
   exporter->sources.clear();
   if (settings.exportsSound)

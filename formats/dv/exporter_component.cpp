@@ -7,6 +7,7 @@
 #include "runtime/dispatch.h"
 #include "settings/image_compressors.h"
 #include "support/exported.h"
+#include "support/scope_exit.h"
 
 // SpitDVC: writes a movie as a DV stream.
 namespace dv {
@@ -27,8 +28,16 @@ ComponentResult ExportMovie(StreamExporter* exporter, Handle dataRef, FourCC ref
   if (!movie && track) movie = HostTrackGetMovie(track);
   MovieSources sources(*exporter, movie, track, start, duration);
   // The older movie exporter, which may be the child, refuses this: it has one form of sound only.
-  const Bool8 shortStereo = 1;
-  CallComponentSetProperty(exporter->child.Get(), 'spit', 'smss', sizeof shortStereo, &shortStereo);
+  const auto wantShortStereo = [&](Bool8 on) {
+    CallComponentSetProperty(exporter->child.Get(), 'spit', 'smss', sizeof on, &on);
+  };
+  Bool8 before = 0;
+  CallComponentGetProperty(exporter->child.Get(), 'spit', 'smss', sizeof before, &before, nullptr);
+  const ScopeExit putBack([&] {
+    wantShortStereo(before);
+    exporter->movieScaling = 0;
+  });
+  wantShortStereo(1);
   if (const Status status = sources.AddIfPresent('soun')) return status;
   if (const Status status = sources.Add('vide')) return status;
   exporter->movieScaling = exporting::DefaultScalingFor(exporting::ApertureModeOf(movie));
@@ -41,11 +50,9 @@ ComponentResult ExportSources(StreamExporter* exporter, Handle dataRef, FourCC r
 
 ComponentResult AddSource(StreamExporter* exporter, FourCC kind, i32 timeScale, i32* trackId,
                           DataPropertyProc property, DataFetchProc fetch, void* refCon) {
-  const ComponentResult result =
-      AddDataSource(exporter, kind, timeScale, trackId, property, fetch, refCon);
-  if (result == kSuccess && kind == 'vide')
-    exporter->picturesThroughSequences = WantsSequences(*exporter);
-  return result;
+  DataSource source{kind, timeScale, property, fetch, refCon};
+  source.takesOlderRoad = kind == 'vide' && WantsSequences(*exporter);
+  return exporter->sources.Add(source, trackId);
 }
 
 ComponentResult ValidateMovie(Exporter* exporter, Movie movie, Track track, Bool8* valid) {

@@ -224,6 +224,23 @@ TEST_F(DvExporter, OtherPicturesAreCompressedOnBothRoadsAndRepeated) {
   EXPECT_EQ(FileBytes().size(), 3 * 144000u);
 }
 
+// Only sessions add bars.
+TEST_F(DvExporter, AnExportChangesNothingForSourcesThatStay) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 1});
+  AddSoundTrack(movie.get(), TestTone(100));
+  ScriptedSource square = ScriptedSource::Pictures({.width = 48, .height = 48, .count = 1});
+  for (const Bool8 sequences : {0, 1}) {
+    Reopen(false);
+    SetAtom(0, 'scam', {'l', 'e', 't', 't'});
+    ASSERT_EQ(Set('vseq', sequences) | square.AddTo(Exporter()) | ExportSources(), kSuccess);
+    const Bytes file = FileBytes();
+    ASSERT_EQ(Set('vseq', Bool8{!sequences}) | Export(movie.get()) | ExportSources(), kSuccess);
+    EXPECT_TRUE(FileBytes() == file);
+    EXPECT_FALSE(Get<Bool8>('spit', 'smss'));
+  }
+}
+
 TEST_F(DvExporter, PicturesOfAnotherShapeAreFittedOnlyOnRequest) {
   for (const auto& [scaling, horizontal, copied] : {std::tuple("\0\0\0\0", 40u, true),
                                                     {"lett", 10, true},

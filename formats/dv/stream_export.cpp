@@ -42,8 +42,8 @@ Status WriteStream(const StreamExporter& exporter, exporting::DataRef destinatio
 
   const ExportSettings& settings = exporter.settings;
   const StreamKind kind = settings.Stream();
-  PictureExport pictures(*videoSource, {kind, settings.scaling, exporter.movieScaling,
-                                        exporter.picturesThroughSequences});
+  PictureExport pictures(
+      *videoSource, {kind, settings.scaling, exporter.movieScaling, videoSource->takesOlderRoad});
   std::optional<SoundExport> sound;
   if (soundSource) {
     if (!settings.Sound()) return kRateUnsupported;

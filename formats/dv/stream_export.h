@@ -10,8 +10,7 @@ namespace dv {
 // The record of a SpitDVC instance.
 struct StreamExporter : formats::Exporter {
   ExportSettings settings;
-  FourCC movieScaling = 0;                // what suits the movie that was exported last
-  bool picturesThroughSequences = false;  // the property 'vseq' when the video source was added
+  FourCC movieScaling = 0;  // what suits the movie, while one is exported
   bool soundThroughOlderConverter = false;
   OwnedKW<KWObject> propertyList;  // made when it is first asked for
 };
