@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <span>
+#include <vector>
 
 #include "host/movie_exporter_calls.h"
 
@@ -22,17 +24,17 @@ struct DataSource {
   void* refCon = nullptr;
   i32 trackId = 1;
 
-  bool Complete() const { return kind != 0 && timeScale > 0 && property && fetch; }
-
   // Chosen by the exporter when the source is added.
   bool takesOlderRoad = false;    // a compression sequence, or the older sound converter
   bool fetchesTimesOnly = false;  // in passes that need no pictures
 
-  // Most questions are put with the id 1, whatever the track's own is.
+  bool Complete() const { return kind != 0 && timeScale > 0 && property && fetch; }
   // What a source is known by when it is disposed of.
   bool IsMadeOf(DataPropertyProc itsProperty, DataFetchProc itsFetch, const void* itsRefCon) const {
     return property == itsProperty && fetch == itsFetch && refCon == itsRefCon;
   }
+
+  // Most questions are put with the id 1, whatever the track's own is.
   Status Ask(FourCC code, void* value, i32 id = 1) const {
     return property(refCon, id, code, value);
   }
@@ -41,6 +43,13 @@ struct DataSource {
   // kBadParameter for one of another kind.
   Status Fetch(i64 time, ExportDataRequest& request, Form form = kPlain) const;
 };
+
+// How long the source lasts, in that scale and rounded up, if it says so.
+std::optional<i64> DurationOf(const DataSource& source, i32 timeScale);
+// The longest one among those sources that are there. Nothing when one of them does not know its
+// own, or when all say 0.
+std::optional<i64> LongestDuration(const std::vector<std::optional<DataSource>>& sources,
+                                   i32 timeScale);
 
 // Whether the request is long enough to have flags, and this one is set.
 inline bool HasFlag(const ExportDataRequest& request, ExportDataRequest::Flag flag) {

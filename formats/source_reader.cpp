@@ -1,6 +1,5 @@
 #include "formats/source_reader.h"
 
-#include "export/times.h"
 #include "host/handle_bytes.h"
 #include "host/image_records.h"
 
@@ -9,24 +8,6 @@ namespace formats {
 exporting::Questions QuestionsTo(const DataSource& source) {
   return exporting::Questions(
       [source](FourCC code, void* value) { return source.Ask(code, value, source.trackId); });
-}
-
-std::optional<i64> DurationOf(const DataSource& source, i32 timeScale) {
-  TimeRecord duration{};
-  if (source.Ask('dura', &duration) != kSuccess || !exporting::IsDuration(duration))
-    return std::nullopt;
-  return exporting::Rescaled(duration.value, duration.scale, timeScale);
-}
-
-std::optional<i64> LongestDuration(std::initializer_list<std::optional<DataSource>> sources,
-                                   i32 timeScale) {
-  i64 longest = 0;
-  for (const std::optional<DataSource>& source : sources) {
-    const std::optional<i64> own = source ? DurationOf(*source, timeScale) : 0;
-    if (!own) return std::nullopt;
-    longest = std::max(longest, *own);
-  }
-  return longest;
 }
 
 i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastSampleEnd) {

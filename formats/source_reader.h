@@ -8,6 +8,8 @@
 
 namespace formats {
 
+using exporting::DurationOf, exporting::LongestDuration;
+
 // When a frame (from 0) begins at a positive rate, for headers and progress: rounded once, so that
 // no error adds up.
 inline i64 FrameTime(i64 frame, i32 timeScale, Fixed frameRate) {
@@ -33,12 +35,6 @@ i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastSampleEnd)
 
 // Questions about the settings of the source's track.
 exporting::Questions QuestionsTo(const DataSource& source);
-
-// How long the source lasts, in that scale, if it says so.
-std::optional<i64> DurationOf(const DataSource& source, i32 timeScale);
-// Nothing unless every source that there is says so.
-std::optional<i64> LongestDuration(std::initializer_list<std::optional<DataSource>> sources,
-                                   i32 timeScale);
 
 // One pass over the samples of a source.
 class SourceReader {

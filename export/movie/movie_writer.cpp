@@ -71,6 +71,32 @@ bool SoundWasLengthened(const MovieExporter& exporter, const TrackWriters& track
          });
 }
 
+// Nothing also for more than movies can count.
+std::optional<i64> DurationOf(const TrackWriters& tracks, i32 timeScale) {
+  std::vector<std::optional<DataSource>> sources;
+  for (const OwnedTrackWriter& track : tracks) sources.emplace_back(track->Source());
+  const std::optional<i64> longest = LongestDuration(sources, timeScale);
+  return longest <= INT32_MAX ? longest : std::nullopt;
+}
+
+// Frames and packets are written whole, so the last ones may reach beyond the range; that is cut
+// off. What a source has delivered although it said 0 for its duration stays.
+Status FinishTracks(const MovieExporter& exporter, Movie movie, std::optional<i64> duration,
+                    TrackWriters& tracks) {
+  const auto saysNothing = [](const OwnedTrackWriter& track) {
+    return DurationOf(track->Source(), track->Source().timeScale).value_or(0) == 0;
+  };
+  const auto others = std::ranges::stable_partition(tracks, saysNothing);
+  i64 end = duration.value_or(INT32_MAX);
+  for (auto track = tracks.begin(); track != tracks.end(); ++track) {
+    if (track == others.begin()) end = std::max<i64>(end, HostMovieGetDuration(movie));
+    if (const Status status = (*track)->Finish()) return status;
+  }
+  const i32 written = HostMovieGetDuration(movie);
+  if (end >= written || SoundWasLengthened(exporter, tracks)) return kSuccess;
+  return HostMovieDeleteSegment(movie, end, static_cast<i32>(written - end));
+}
+
 Status WriteTracks(MovieExporter& exporter, Movie movie, MovieFile& file,
                    ExportProgress& progress) {
   TrackWriters tracks;
@@ -81,21 +107,14 @@ Status WriteTracks(MovieExporter& exporter, Movie movie, MovieFile& file,
   }
 
   const i32 scale = HostTimeScale(movie);
-  const std::optional<i64> duration = LongestDuration(tracks, scale);
+  const std::optional<i64> duration = DurationOf(tracks, scale);
   if (duration && exporter.switches.reservesSpace)
     if (const i64 bytes = ExpectedBytes(tracks, static_cast<f64>(*duration) / scale))
       file.ReserveSpace(bytes);
   if (duration) progress.Open();
 
   if (const Status status = RunPasses(tracks, scale, duration.value_or(0), progress)) return status;
-  for (const OwnedTrackWriter& track : tracks)
-    if (const Status status = track->Finish()) return status;
-
-  // Frames and packets are written whole, so the last ones may reach beyond the range.
-  const i32 written = HostMovieGetDuration(movie);
-  if (!duration || *duration >= written || SoundWasLengthened(exporter, tracks)) return kSuccess;
-  return HostMovieDeleteSegment(movie, static_cast<i32>(*duration),
-                                static_cast<i32>(written - *duration));
+  return FinishTracks(exporter, movie, duration, tracks);
 }
 
 Status WriteFile(MovieExporter& exporter, MovieFile& file, ExportProgress& progress) {

@@ -96,6 +96,21 @@ TEST_F(OlderExporterTest, WritesTheSamplesThatTheOtherWrites) {
   EXPECT_TRUE(samples() == newer);
 }
 
+// Slides of five seconds under sound of one.
+TEST_F(OlderExporterTest, ARangeBehindTheSoundLastsAsLongAsItWasAsked) {
+  AddPictureTrack(movie_.get(), {.count = 3, .duration = 3000});
+  AddSoundTrack(movie_.get(), TestTone(44100));
+  for (const FourCC type : {'spt1', 'spit'}) {
+    Use(type);
+    Set('smsc', Bool8{1});
+    ProgressLog progress;
+    CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &progress);
+    ASSERT_EQ(Export(movie_.get(), nullptr, 1200, 600), kSuccess);
+    EXPECT_EQ(file_walk::Walk(file_).duration, 600u);
+    progress.ExpectOneRun();
+  }
+}
+
 TEST_F(OlderExporterTest, ItsVideoTellsWhetherSamplesMayBeSkipped) {
   AddPictureTrack(movie_.get());
   for (const auto& [skips, status] : {std::pair(Bool8{1}, kBadParameter), {Bool8{0}, kSuccess}}) {

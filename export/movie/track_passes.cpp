@@ -38,19 +38,6 @@ Status TakeTurns(const Pass& pass, i32 timeScale, i64 duration, ExportProgress& 
 
 }  // namespace
 
-std::optional<i64> LongestDuration(const TrackWriters& tracks, i32 timeScale) {
-  i64 longest = 0;
-  for (const OwnedTrackWriter& track : tracks) {
-    TimeRecord duration{};
-    if (track->Source().Ask('dura', &duration) != kSuccess || !IsDuration(duration) ||
-        duration.value == 0)
-      return std::nullopt;
-    longest = std::max(longest, RescaledUp(duration.value, duration.scale, timeScale));
-  }
-  if (!std::in_range<i32>(longest)) return std::nullopt;  // movies count no further
-  return longest;
-}
-
 Status RunPasses(const TrackWriters& tracks, i32 timeScale, i64 duration,
                  ExportProgress& progress) {
   i32 mostPasses = 1;

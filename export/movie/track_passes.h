@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "export/movie/export_progress.h"
@@ -9,10 +8,6 @@
 namespace exporting {
 
 using TrackWriters = std::vector<OwnedTrackWriter>;
-
-// The longest duration among the sources in that scale; none when one of them does not know its
-// own, or says 0.
-std::optional<i64> LongestDuration(const TrackWriters& tracks, i32 timeScale);
 
 // Runs passes until all tracks want the final one, and then that. Within a pass the tracks take
 // turns, half a second each, so that what is played together lies together in the file.
