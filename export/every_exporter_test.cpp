@@ -119,14 +119,16 @@ TEST_F(ExportTest, NoExporterTakesADamagedFrameForTheEnd) {
   damaged[16] = 100;   // the chunk's size
   damaged[20] = 0xFF;  // of no known type
   const std::vector<u8> good = FrameBytes({flic::AllColours(), flic::PlainImage(3)});
-  const auto movieOf = [&](const std::vector<u8>& first, const std::vector<u8>& second) {
+  const auto movieOf = [&](const std::vector<u8>& first, const std::vector<u8>& second,
+                           const std::vector<u8>& third) {
     OwnedMovie movie = NewTestMovie();
     AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('flic', 4, 2, 24),
-               {{first, 60}, {second, 60}, {good, 60}});
+               {{first, 60}, {second, 60}, {third, 60}});
     return movie;
   };
-  const OwnedMovie undamaged = movieOf(good, good);
-  const OwnedMovie damagedOnes[] = {movieOf(damaged, damaged), movieOf(good, damaged)};
+  const OwnedMovie undamaged = movieOf(good, good, good);
+  const OwnedMovie damagedOnes[] = {movieOf(damaged, damaged, good), movieOf(good, damaged, good)};
+  const OwnedMovie unreadable = movieOf(damaged, damaged, damaged);
 
   for (const Component component : AllComponents('spit'))
     for (const Bool8 renders : {0, 1}) {
@@ -139,6 +141,7 @@ TEST_F(ExportTest, NoExporterTakesADamagedFrameForTheEnd) {
       Set('vcom', renders);
       if (format == 'MooV') ChooseVideo('jpeg');
       EXPECT_EQ(Export(undamaged.get()), kSuccess);
+      EXPECT_EQ(Export(unreadable.get()), kDamagedData);
       for (const OwnedMovie& movie : damagedOnes) {
         const ComponentResult result = Export(movie.get());
         if (format != 'MooV' || renders) {

@@ -1,19 +1,34 @@
 #include "export/video/buffer_filter.h"
 
-#include <algorithm>
-
-#include "export/video/session_options.h"
+#include "host/handle_bytes.h"
 #include "support/scope_exit.h"
 
 namespace exporting {
+namespace {
 
-Status BufferFilter::Begin(const VideoSettings& video, const Rect& bounds) {
-  if (const Status status = filter_.Begin(video.filter.Get(), 32, bounds)) return status;
+Status CopyExtension(ImageDescHandle from, FourCC type, ImageDescHandle to) {
+  OwnedHandle data;
+  const Status status = HostImageDescGetExtension(from, data.Out(), type, 1);
+  if (status == kPropertyUnknown) return kSuccess;
+  return status ? status : HostImageDescAddExtension(to, data.Get(), type);
+}
+
+}  // namespace
+
+Rect BufferFilter::Bounds(const VideoSettings& video, ImageDescHandle source) {
+  const ImageFormatDesc& stored = DescriptionOf(source);
+  return video.FiltersStoredSize() ? Rect{0, 0, stored.height, stored.width} : video.FrameRect();
+}
+
+Status BufferFilter::Begin(const VideoSettings& video, ImageDescHandle source) {
+  if (const Status status = filter_.Begin(video.filter.Get(), 32, Bounds(video, source)))
+    return status;
   sourceDescription_.Reset(HostHandleNewZeroedChecked(sizeof(ImageFormatDesc)));
   if (!sourceDescription_) return kOutOfMemory;
-  OwnedKW<KWDictionary> attributes;
-  if (const Status status = NewBufferAttributes(bounds, attributes)) return status;
-  return HostPixelBufferPoolNew(nullptr, nullptr, attributes.get(), pool_.Out());
+  if (const Status status = HostImageDescFromPixmap(filter_.Result(), resultDescription_.Out()))
+    return status;
+  const Status status = CopyExtension(source, 'clap', resultDescription_.Get());
+  return status ? status : CopyExtension(source, 'pasp', resultDescription_.Get());
 }
 
 Status BufferFilter::Render(PixelBuffer source, i32 time, i32 duration, OwnedPixelBuffer& result) {
@@ -31,20 +46,11 @@ Status BufferFilter::Render(PixelBuffer source, i32 time, i32 duration, OwnedPix
       std::size_t{HostPixelBufferRowBytes(source)} * HostPixelBufferHeight(source));
   if (const Status status = filter_.Render(pixels, time, duration)) return status;
 
-  if (const Status status = HostPixelBufferPoolCreateBuffer(nullptr, pool_.Get(), result.Out()))
-    return status;
-  return CopyResultTo(result.Get());
-}
-
-Status BufferFilter::CopyResultTo(PixelBuffer buffer) const {
-  if (const Status status = HostPixelBufferLock(buffer)) return status;
-  const auto* from = static_cast<const u8*>(HostPixmapBaseAddress(filter_.Result()));
-  auto* to = static_cast<u8*>(HostPixelBufferBaseAddress(buffer));
-  const u32 fromRow = static_cast<u32>(HostPixmapRowBytes(*filter_.Result()));
-  const u32 toRow = HostPixelBufferRowBytes(buffer);
-  for (u32 rows = HostPixelBufferHeight(buffer); rows > 0; --rows, from += fromRow, to += toRow)
-    std::copy_n(from, std::min(fromRow, toRow), to);
-  return HostPixelBufferUnlock(buffer);
+  constexpr u32 kCopiesPixels = 1;
+  return HostPixelBufferNew(nullptr, resultDescription_.Get(),
+                            HostPixmapBaseAddress(filter_.Result()),
+                            static_cast<u32>(DescriptionOf(resultDescription_.Get()).dataSize),
+                            kCopiesPixels, nullptr, nullptr, nullptr, result.Out());
 }
 
 }  // namespace exporting

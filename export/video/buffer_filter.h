@@ -12,15 +12,17 @@ using OwnedPixelBuffer = Owned<PixelBuffer, HostPixelBufferRelease>;
 // session may keep several.
 class BufferFilter {
  public:
-  Status Begin(const VideoSettings& video, const Rect& bounds);
+  // The buffers that will come have that description. Its aperture and shape of pixels are also
+  // those of the results.
+  Status Begin(const VideoSettings& video, ImageDescHandle source);
   Status Render(PixelBuffer source, i32 time, i32 duration, OwnedPixelBuffer& result);
 
- private:
-  Status CopyResultTo(PixelBuffer buffer) const;
+  // In which size frames go through the filter.
+  static Rect Bounds(const VideoSettings& video, ImageDescHandle source);
 
-  OwnedHandle sourceDescription_;
+ private:
   FrameFilter filter_;
-  Owned<PixelBufferPool, HostPixelBufferPoolRelease> pool_;
+  OwnedHandle sourceDescription_, resultDescription_;
 };
 
 }  // namespace exporting

@@ -59,7 +59,7 @@ void FrameDecoder::Decoded(void* refCon, Status status, u32 flags, PixelBuffer b
   if (decoder.failure_ == kSuccess && status != kDrawnInPart) decoder.failure_ = status;
   if (decoder.failure_ == kSuccess && (flags & DecodedFrameCallback::kHasBuffer))
     decoder.failure_ = WithoutThrowing([&] {
-      return decoder.receiver_(buffer, {time, duration, pending->isKey});
+      return decoder.receiver_(buffer, {time, duration, pending->isKey, status != kSuccess});
     });
   if (flags & DecodedFrameCallback::kDoneWithSource) decoder.Forget(pending);
 }

@@ -12,6 +12,7 @@ namespace exporting {
 struct TimedFrame {
   i64 time, duration;
   bool isKey;  // at the source's wish
+  bool isDamaged = false;
 };
 
 // Compressed frames of one description as pixel buffers, through a decompression session.

@@ -8,7 +8,6 @@
 #include "host/images.h"
 #include "host/owned_instance.h"
 #include "host/settings_calls.h"
-#include "support/numbers.h"
 
 namespace exporting {
 namespace {
@@ -91,12 +90,18 @@ Fixed ApertureScale(const VideoSettings& video, ImageDescHandle description) {
                            HostFixedDivide(height, width));
 }
 
-Rect FilterRect(const VideoSettings& video, ImageDescHandle description) {
-  if (!video.KeepsSourceShape()) return video.FrameRect();
+Status DescribeBuffers(const VideoSettings& video, ImageDescHandle source, Fixed apertureScale,
+                       OwnedHandle& description) {
+  description.Reset(HostHandleDuplicateChecked(source));
+  if (!description) return kOutOfMemory;
   const FourCC mode = video.sourceApertureMode;
-  const bool squarePixels = mode == 'clea' || mode == 'prod';
-  return {0, 0, Saturate<i16>(PixelsOf(description, squarePixels ? 'pdsh' : 'ench')),
-          Saturate<i16>(PixelsOf(description, squarePixels ? 'pdsw' : 'encw'))};
+  const auto remove = [&](FourCC extension) {
+    while (HostImageDescRemoveExtension(description.Get(), extension, 1) == kSuccess) {
+    }
+  };
+  if (mode != 'clea') remove('clap');
+  if (mode != 'clea' && mode != 'prod' && apertureScale != 0) remove('pasp');
+  return kSuccess;
 }
 
 Status NewBufferAttributes(const Rect& bounds, OwnedKW<KWDictionary>& attributes) {

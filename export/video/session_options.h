@@ -22,9 +22,11 @@ Status NewDecompressionOptions(const VideoSettings& video, const ImageFormatDesc
 // 0 when one of them is not known.
 Fixed ApertureScale(const VideoSettings& video, ImageDescHandle description);
 
-// In which size frames go through the filter: that of the output, unless the session is to add bars
-// or to cut, for which it needs them in their own shape.
-Rect FilterRect(const VideoSettings& video, ImageDescHandle description);
+// How the session's pixel buffers are described: as the source, but without the clean aperture
+// where the movie does not show that alone, and without the shape of the pixels where ApertureScale
+// (given; not 0) holds it already.
+Status DescribeBuffers(const VideoSettings& video, ImageDescHandle source, Fixed apertureScale,
+                       OwnedHandle& description);
 
 // Attributes of pixel buffers, which the caller may change: of 32 bits in that size, or as a
 // session wants its source frames.

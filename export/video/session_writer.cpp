@@ -103,12 +103,12 @@ class SessionWriter final : public VideoWriter {
                                                                   sizeof scale, &scale))
         return status;
     if (!NeedsPictures()) return kSuccess;
+    if (const Status status = DescribeBuffers(video_, frame.description, scale, description_))
+      return status;
 
-    if (video_.filter && (!filter_ || video_.KeepsSourceShape()))
-      if (const Status status =
-              filter_.emplace().Begin(video_, FilterRect(video_, frame.description)))
-        return status;
-    return FitsPixelBuffer(frame.description) ? kSuccess : BeginDecoding(frame.description, scale);
+    if (video_.filter && (!filter_ || video_.FiltersStoredSize()))
+      if (const Status status = filter_.emplace().Begin(video_, description_.Get())) return status;
+    return FitsPixelBuffer() ? kSuccess : BeginDecoding(scale);
   }
 
   Status OpenSessionFor(ImageDescHandle source) {
@@ -126,18 +126,19 @@ class SessionWriter final : public VideoWriter {
     return BeginSessionPass();
   }
 
-  bool FitsPixelBuffer(ImageDescHandle description) const {
-    const ImageFormatDesc& source = DescriptionOf(description);
+  bool FitsPixelBuffer() const {
+    const ImageFormatDesc& source = DescriptionOf(description_.Get());
     if (filter_) return source.codecType == 'raw ' && source.depth == 32;
-    return HostPixelBufferNew(nullptr, description, nullptr, 0, 0, nullptr, nullptr, nullptr,
+    return HostPixelBufferNew(nullptr, description_.Get(), nullptr, 0, 0, nullptr, nullptr, nullptr,
                               nullptr) == kSuccess;
   }
 
-  Status BeginDecoding(ImageDescHandle description, Fixed apertureScale) {
+  Status BeginDecoding(Fixed apertureScale) {
     OwnedKW<KWDictionary> attributes;
-    if (const Status status = filter_
-                                  ? NewBufferAttributes(FilterRect(video_, description), attributes)
-                                  : CopyBufferAttributes(session_.Get(), attributes))
+    if (const Status status =
+            filter_
+                ? NewBufferAttributes(BufferFilter::Bounds(video_, description_.Get()), attributes)
+                : CopyBufferAttributes(session_.Get(), attributes))
       return status;
     const bool keepsOwnSize =
         apertureScale != 0 && apertureScale != 0x10000 && video_.KeepsSourceShape();
@@ -145,7 +146,7 @@ class SessionWriter final : public VideoWriter {
     decoder_.emplace(source_.timeScale, [this](PixelBuffer buffer, const TimedFrame& frame) {
       return FilterAndEncode(buffer, frame);
     });
-    return decoder_->Begin(video_, description, attributes.get());
+    return decoder_->Begin(video_, description_.Get(), attributes.get());
   }
 
   Status EndDecoding() {
@@ -161,7 +162,7 @@ class SessionWriter final : public VideoWriter {
     if (decoder_) return decoder_->Decode(data, frame);
 
     OwnedPixelBuffer buffer;
-    if (const Status status = HostPixelBufferNew(nullptr, request.description, data.data(),
+    if (const Status status = HostPixelBufferNew(nullptr, description_.Get(), data.data(),
                                                  static_cast<u32>(data.size()), 1, nullptr, nullptr,
                                                  nullptr, buffer.Out()))
       return status;
@@ -170,6 +171,7 @@ class SessionWriter final : public VideoWriter {
 
   Status EndOfFrames() override {
     if (const Status status = EndDecoding()) return status;
+    if (sawDamage_ && !sawWholeFrame_) return kDamagedData;
     const Status status = HostCompressionSessionFrameTimesValue(session_.Get(), 1, 0, 0, time_);
     return failure_ ? failure_ : status;
   }
@@ -177,6 +179,7 @@ class SessionWriter final : public VideoWriter {
   // ---- The session ----
 
   Status FilterAndEncode(PixelBuffer buffer, const TimedFrame& frame) {
+    (frame.isDamaged ? sawDamage_ : sawWholeFrame_) = true;
     if (!filter_) return Encode(buffer, frame);
     OwnedPixelBuffer filtered;
     if (const Status status =
@@ -239,6 +242,10 @@ class SessionWriter final : public VideoWriter {
   f64 passStart_ = 0, passEnd_ = 0;
   Status failure_ = kSuccess;  // the first in the session's callback, which cannot stop it
 
+  // A damaged frame is written as far as it was drawn, but not a track of nothing else.
+  bool sawDamage_ = false, sawWholeFrame_ = false;
+
+  OwnedHandle description_;  // of the source's pixel buffers
   OwnedCompressionOptions options_;
   Owned<CompressionSession, HostCompressionSessionRelease> session_;
   std::optional<BufferFilter> filter_;

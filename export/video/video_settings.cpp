@@ -51,9 +51,6 @@ void AskGeometry(Questions& ask, VideoSettings& video) {
   ask('srap', video.sourceApertureMode);
   ask('swid', video.source.width);
   ask('shgt', video.source.height);
-  // Frames of no chosen size are shown as large as in the source.
-  if (video.track.width == 0 && video.frame.width == 0) video.track.width = video.source.width;
-  if (video.track.height == 0 && video.frame.height == 0) video.track.height = video.source.height;
   if (!video.apertureScaling) video.apertureScaling = DefaultScalingFor(video.sourceApertureMode);
 }
 
@@ -139,6 +136,14 @@ Status AskForSession(Questions& ask, i32 timeScale, VideoSettings& video) {
   return kSuccess;
 }
 
+// Its frames take a size that nobody chose from their samples, but are shown as large as in the
+// source.
+void SettleForSequence(VideoSettings& video) {
+  if (video.track.width == 0 && video.frame.width == 0) video.track.width = video.source.width;
+  if (video.track.height == 0 && video.frame.height == 0) video.track.height = video.source.height;
+  video.temporal.frameRate = ResolvedRate(video.temporal.frameRate, video);
+}
+
 }  // namespace
 
 Rect VideoSettings::FrameRect() const {
@@ -165,8 +170,11 @@ Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter,
 
   video.spatial.codec =
       ChosenImageCompressor(video.spatial.codec, video.spatial.codecType, video.manufacturer);
-  if (forSession)
+  if (forSession) {
     if (const Status status = AskForSession(ask, source.timeScale, video)) return status;
+  } else {
+    SettleForSequence(video);
+  }
   ask('chap', video.isChapterTrack);
   return ask.Failure();
 }

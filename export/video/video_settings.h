@@ -62,6 +62,8 @@ struct VideoSettings {
   Rect FrameRect() const;
   // Bars and cuts are a session's work, for which it needs pictures of the source's own shape.
   bool KeepsSourceShape() const { return scalingMode == 'lett' || scalingMode == 'trim'; }
+  // For these, and to hide the edges of the source's pictures, it needs them as they are stored.
+  bool FiltersStoredSize() const { return KeepsSourceShape() || sourceApertureMode == 'clea'; }
   void FitIntoBox(FixedSize picture);  // sets the frame; without a box to the picture
 };
 

@@ -1,6 +1,7 @@
 #include "codecs/jpeg/decoder_testing.h"
 #include "export/export_testing.h"
 #include "host/atom_containers.h"
+#include "host/images.h"
 #include "host/offscreens.h"
 #include "host/sessions.h"
 #include "settings/scripted_compressor_testing.h"
@@ -29,6 +30,17 @@ class VideoExportTest : public ExportTest {
     std::vector<u32> durations;
     for (const file_walk::Sample& sample : track.samples) durations.push_back(sample.duration);
     return durations;
+  }
+
+  // Adds such an extension to an image description.
+  static void Describe(std::vector<u8>& description, FourCC id, const std::vector<u32>& values) {
+    const OwnedHandle described = NewHandle(description);
+    ASSERT_EQ(
+        HostImageDescSetProperty(described.Get(), 'idsc', id,
+                                 static_cast<u32>(values.size() * sizeof(u32)), values.data()),
+        kSuccess);
+    const std::span<const u8> bytes = HandleBytes(described.Get());
+    description = {bytes.begin(), bytes.end()};
   }
 
   file_walk::File written_;
@@ -85,6 +97,17 @@ TEST_P(BothRoads, ATrackOfNoChosenSizeIsShownLikeItsSource) {
   const std::vector<u8> header = Written(source).atoms.at("tkhd");
   EXPECT_EQ(LoadBig<u32>(&header[76]) >> 16, 64u);
   EXPECT_EQ(LoadBig<u32>(&header[80]) >> 16, 32u);
+}
+
+// The limit of a codec whose level nobody knows.
+TEST_P(BothRoads, TheHighestFrameRateKeepsTheSourcesFrames) {
+  ScriptedSource source = ScriptedSource::Pictures({.count = 4, .duration = 20});
+  for (const Fixed highest : {0x7FFF0000, 0x7FFF}) {
+    source.Compress('jpeg').Answer('tprl', TprlRecord{0, highest, 0});
+    EXPECT_EQ(Durations(Written(source)), std::vector<u32>(4, 20));
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    Set('vseq', Bool8{GetParam()});
+  }
 }
 
 TEST_P(BothRoads, AFrameRateAboveTheTimeScaleKeepsEveryFrame) {
@@ -157,7 +180,7 @@ TEST_P(BothRoads, RendersTheFilterOfTheSettingsOverEachFrame) {
   EXPECT_LT(ErrorOfJpeg(written_.tracks[0].samples[1], negative), 4);
 }
 
-TEST_F(VideoExportTest, AFilterLeavesBarsAndCutsToTheSession) {
+TEST_F(VideoExportTest, AFilterLeavesBarsCutsAndEdgesToTheSession) {
   StandInMakeEffect(
       'same',
       [](const PixMap*, const FrameTimeRecord*, const void*, u32, void*) { return kSuccess; },
@@ -172,10 +195,17 @@ TEST_F(VideoExportTest, AFilterLeavesBarsAndCutsToTheSession) {
                  compressed = ScriptedSource::Pictures(oneWide);
   compressed.samples[0].bytes = written_.Bytes(Written(plain.Compress('jpeg', 1023)).samples.at(0));
   compressed.descriptions = {TestImageDescription('jpeg', 64, 16, 24)};
+  for (ScriptedSource* const source : {&plain, &compressed}) {
+    Describe(source->descriptions[0], 'clap', {40, 1, 12, 1, 4, 1, 0, 1});
+    Describe(source->descriptions[0], 'pasp', {4, 3});
+  }
+  const std::pair<FourCC, FourCC> modes[] = {{0, 'lett'},      {0, 'trim'},      {'prod', 'lett'},
+                                             {'clea', 'lett'}, {'clea', 'trim'}, {'clea', 0}};
   for (ScriptedSource* const source : {&plain, &compressed})
-    for (const FourCC scaling : {'lett', 'trim'}) {
+    for (const auto& [aperture, scaling] : modes) {
+      SCOPED_TRACE(testing::Message() << aperture << ' ' << scaling);
       source->Compress('jpeg').Answer('wdth', 32 << 16).Answer('hegt', 32 << 16);
-      source->Answer('scam', scaling).handles.clear();
+      source->Answer('srap', aperture).Answer('scam', scaling).handles.clear();
       const auto picture = [&] {
         exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
         const file_walk::Track track = Written(*source);
@@ -186,6 +216,42 @@ TEST_F(VideoExportTest, AFilterLeavesBarsAndCutsToTheSession) {
       source->handles['iflt'] = {atoms.begin(), atoms.end()};
       EXPECT_LT(MeanDifference(picture(), expected), 2);
     }
+}
+
+// 72 x 48 pixels of 10:11 that are shown as 64 x 48 fill three quarters of a square.
+TEST_F(VideoExportTest, BarsAndCutsFollowTheShapeInWhichPicturesAreShown) {
+  const TestPictures anamorphic{.width = 72, .height = 48, .count = 1};
+  ScriptedSource plain = ScriptedSource::Pictures(anamorphic),
+                 compressed = ScriptedSource::Pictures(anamorphic);
+  compressed.samples[0].bytes = written_.Bytes(Written(plain.Compress('jpeg', 1023)).samples.at(0));
+  compressed.descriptions = {TestImageDescription('jpeg', 72, 48, 24)};
+  for (ScriptedSource* const source : {&plain, &compressed}) {
+    Describe(source->descriptions[0], 'pasp', {10, 11});
+    source->Compress('jpeg').Answer('swid', 64 << 16).Answer('shgt', 48 << 16);
+    source->Answer('wdth', 128 << 16).Answer('hegt', 128 << 16).Answer('scam', 'lett');
+
+    for (const FourCC mode : {0, 'clas', 'enco', 'prod', 'clea'}) {
+      SCOPED_TRACE(testing::Message() << source->descriptions[0][4] << mode);
+      source->Answer('srap', mode);
+      exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+      const std::vector<u8> rgb = DecodeJpeg(written_.Bytes(Written(*source).samples.at(0))).rgb;
+      i32 rows = 0;
+      for (i32 row = 0; row < 128; ++row)
+        rows += std::ranges::any_of(std::span(rgb).subspan(row * 384, 384),
+                                    [](u8 level) { return level > 48; });
+      EXPECT_NEAR(rows, 96, 1);
+    }
+  }
+}
+
+TEST_F(VideoExportTest, FitWithOneSideChosenIsShownAsItIsWritten) {
+  ScriptedSource source = ScriptedSource::Pictures({.width = 64, .height = 48, .count = 1});
+  source.Compress('jpeg').Answer('swid', 64 << 16).Answer('shgt', 48 << 16);
+  source.Answer('wdth', 32 << 16).Answer('scam', 'fit ');
+  const file_walk::Track track = Written(source);
+  EXPECT_EQ(LoadBig<u32>(&track.descriptions.at(0)[32]), 32u << 16 | 24);
+  EXPECT_EQ(LoadBig<u32>(&track.atoms.at("tkhd")[76]) >> 16, 32u);
+  EXPECT_EQ(LoadBig<u32>(&track.atoms.at("tkhd")[80]) >> 16, 24u);
 }
 
 TEST_F(VideoExportTest, CopiesSamplesThatSuitWithTheirFlags) {
