@@ -6,6 +6,7 @@
 #include "export/export_testing.h"
 #include "formats/flic/flic_file_testing.h"
 #include "runtime/all_components_testing.h"
+#include "support/scope_exit.h"
 
 // What holds for every exporter.
 
@@ -109,6 +110,28 @@ TEST_F(ExportTest, SourcesThatStayAreWrittenAgainAndReleasedOnesAreNot) {
       add(many);
       release();
       EXPECT_TRUE(write() == ofClient) << "the client keeps it";
+    }
+}
+
+// Those are described as 'BGRA'.
+TEST_F(ExportTest, EveryExporterTakesThePicturesThatTheOlderOneDraws) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 2});
+  AddPictureTrack(movie.get(), {.width = 8, .height = 8, .count = 2});
+  const auto putOlderInPlace = [](u32 setting) {
+    StandInSetGlobalSetting('lges', 'snda', sizeof setting, &setting);
+  };
+  putOlderInPlace(2);
+  const ScopeExit putBack([&] { putOlderInPlace(0); });
+  for (const auto& [type, format] : kExportersOfPictures)
+    for (const Bool8 throughSequences : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << type << ' ' << format << +throughSequences);
+      exporter_.Reset(HostComponentOpenDefault(type, format));
+      Set('vseq', throughSequences);
+      if (format == 'MooV') ChooseVideo('jpeg');
+      if (format == 'MooV') SetAtom('vide', 'wdth', {0, 64, 0, 0});
+      if (format == 'MooV') SetAtom('vide', 'hegt', {0, 48, 0, 0});
+      EXPECT_EQ(Export(movie.get()), kSuccess);
     }
 }
 

@@ -28,6 +28,7 @@ struct Format {
 };
 constexpr Format kFormats[] = {
     {'raw ', "Uncompressed", DrawPlainFrame},
+    {'BGRA', "Uncompressed (BGRA)", DrawPlainFrame},
     {'2vuy', "4:2:2 Component Video (UYVY)", DrawPlainFrame},
     {'yuvs', "4:2:2 Component Video (YUYV)", DrawPlainFrame},
     {'gfxp', "Recorded Picture", DrawPictureFrame},

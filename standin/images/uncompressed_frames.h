@@ -10,7 +10,7 @@
 
 // Those of them that the host has a decoder for.
 constexpr bool IsPlainCodec(FourCC type) {
-  return type == 'raw ' || type == '2vuy' || type == 'yuvs';
+  return type == 'raw ' || type == 'BGRA' || type == '2vuy' || type == 'yuvs';
 }
 
 // 0 for a description of other frames.
