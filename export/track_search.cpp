@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "host/drawing.h"
 #include "host/media.h"
 #include "host/media_handler_calls.h"
 
@@ -15,6 +14,12 @@ Tracks Matching(Movie movie, FourCC code, u32 flags) {
              movie, static_cast<i32>(tracks.size()) + 1, code, flags | kTrackEnabledOnly))
     tracks.push_back(track);
   return tracks;
+}
+
+bool HasSize(Track track) {
+  Fixed width = 0, height = 0;
+  HostTrackGetDimensions(track, &width, &height);
+  return width != 0 && height != 0;
 }
 
 }  // namespace
@@ -48,6 +53,12 @@ Tracks EnabledTracksOfType(Movie movie, FourCC mediaType) {
   return Matching(movie, mediaType, kTrackByMediaType);
 }
 
+Tracks SeenTracks(Movie movie) {
+  Tracks tracks = EnabledTracksWith(movie, 'eyes');
+  std::erase_if(tracks, [](Track track) { return !HasSize(track); });
+  return tracks;
+}
+
 Tracks ChapterTracks(Movie movie, FourCC mediaType) {
   Tracks chapters;
   for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie, index); ++index)
@@ -58,13 +69,9 @@ Tracks ChapterTracks(Movie movie, FourCC mediaType) {
 }
 
 bool IsSeen(Movie movie, Track track) {
-  const auto showsPictures = [](Track seen) { return MediaTypeOf(seen) != 'text'; };
-  if (track ? !HasCharacteristic(track, 'eyes')
-            : std::ranges::none_of(EnabledTracksWith(movie, 'eyes'), showsPictures))
-    return false;
-  Rect box{};
-  HostMovieDo22c(movie, &box);
-  return !HostRectIsEmpty(&box);
+  if (track) return HasCharacteristic(track, 'eyes') && HasSize(track);
+  return std::ranges::any_of(SeenTracks(movie),
+                             [](Track seen) { return MediaTypeOf(seen) != 'text'; });
 }
 
 bool IsHeard(Movie movie, Track track) { return HasCharacteristic(movie, track, 'earx'); }

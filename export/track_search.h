@@ -20,11 +20,15 @@ bool HasCharacteristic(Movie movie, Track track, FourCC characteristic);
 Tracks EnabledTracksWith(Movie movie, FourCC characteristic);
 Tracks EnabledTracksOfType(Movie movie, FourCC mediaType);
 
+// The enabled tracks that can be seen, text among them. One without a size, such as a list of
+// chapters, is not.
+Tracks SeenTracks(Movie movie);
+
 // The tracks of a media type that others name as their chapters, each once.
 Tracks ChapterTracks(Movie movie, FourCC mediaType);
 
 // Whether the track or, for 0, the movie has something to export. A movie with nothing but text
-// is not seen, nor is one with an empty box.
+// is not seen. Whoever asks whether there are pictures or sound asks these.
 bool IsSeen(Movie movie, Track track);
 bool IsHeard(Movie movie, Track track);
 

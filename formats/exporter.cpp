@@ -16,7 +16,7 @@ ComponentResult Validate(Exporter* exporter, Movie movie, Track track, Bool8* va
 
 ComponentResult ValidatePictures(Exporter* exporter, Movie movie, Track track, Bool8* valid) {
   if (const ComponentResult result = Validate(exporter, movie, track, valid)) return result;
-  *valid = *valid && exporting::HasCharacteristic(movie, track, 'eyes');
+  *valid = *valid && exporting::IsSeen(movie, track);
   return kSuccess;
 }
 

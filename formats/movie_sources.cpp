@@ -24,8 +24,7 @@ Status MovieSources::Add(FourCC kind) {
 
 Status MovieSources::AddIfPresent(FourCC kind) {
   // The child opens the sound of any track, and finds out only later that there is none.
-  if (!exporting::HasCharacteristic(movie_, track_, kind == 'soun' ? 'ears' : 'eyes'))
-    return kSuccess;
+  if (!(kind == 'soun' ? exporting::IsHeard : exporting::IsSeen)(movie_, track_)) return kSuccess;
   const Status status = Add(kind);
   return status == kNoTrack ? kSuccess : status;
 }

@@ -49,8 +49,8 @@ ComponentResult DisposeDataProcs(MovieExporter* exporter, DataPropertyProc prope
 ComponentResult Validate(MovieExporter* exporter, Movie movie, Track track, Bool8* valid) {
   constexpr FourCC kHasNoDuration = 'noti';
   if (!valid) return kBadParameter;
-  *valid =
-      !HasCharacteristic(movie, track, kHasNoDuration) && exporter->kind->hasContent(movie, track);
+  *valid = !HasCharacteristic(movie, track, kHasNoDuration) &&
+           (exporter->kind->isSeen(movie, track) || IsHeard(movie, track));
   return kSuccess;
 }
 

@@ -53,9 +53,8 @@ Status OpenSource(MovieExporter& exporter, FourCC kind, const Selection& selecti
   return (kind == 'soun' ? OpenSound : OpenVideo)(exporter, selection, source);
 }
 
-bool HasContent(Movie movie, Track track) {
-  return !movie || IsSeen(movie, track) || IsHeard(movie, track);
-}
+// A client may ask without a movie whether this exporter serves at all.
+bool IsSeenByNewer(Movie movie, Track track) { return !movie || IsSeen(movie, track); }
 
 // ---- The older exporter ----
 
@@ -65,10 +64,9 @@ Status OpenSourceOfOlder(MovieExporter& exporter, FourCC kind, const Selection& 
                          QueryFor(exporter, kind), source);
 }
 
-bool IsSeenByOlder(Movie movie, Track track) { return HasCharacteristic(movie, track, 'eyes'); }
-
-bool HasContentForOlder(Movie movie, Track track) {
-  return IsSeenByOlder(movie, track) || IsHeard(movie, track);
+// Text alone is enough for it.
+bool IsSeenByOlder(Movie movie, Track track) {
+  return track ? IsSeen(movie, track) : !SeenTracks(movie).empty();
 }
 
 constexpr FourCC kUnknownToOlder[] = {'twdt', 'thgt', 'hrau'};
@@ -80,12 +78,10 @@ constexpr u32 kWithoutResources = 0x10000000;
 }  // namespace
 
 const ExporterKind kMovieExporterKind{.openSource = OpenSource,
-                                      .hasContent = HasContent,
-                                      .isSeen = IsSeen,
+                                      .isSeen = IsSeenByNewer,
                                       .fileType = 'MooV',
                                       .flattenCreateFlags = kWithoutResources};
 const ExporterKind kOlderMovieExporterKind{.openSource = OpenSourceOfOlder,
-                                           .hasContent = HasContentForOlder,
                                            .isSeen = IsSeenByOlder,
                                            .unansweredQuestions = kUnknownToOlder,
                                            .missingProperties = kMissingInOlder,

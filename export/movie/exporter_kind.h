@@ -10,7 +10,6 @@ struct MovieExporter;
 struct ExporterKind {
   Status (*openSource)(MovieExporter& exporter, FourCC kind, const Selection& selection,
                        OwnedSource& source);
-  bool (*hasContent)(Movie movie, Track track);
   bool (*isSeen)(Movie movie, Track track);
   std::span<const FourCC> unansweredQuestions = {}, missingProperties = {}, fixedProperties = {};
   bool tellsSkipping = false;  // its video answers 'mpso' as its property 'skip' says

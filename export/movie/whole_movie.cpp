@@ -35,8 +35,6 @@ class Deinterlacing {
 
 // Through the host, as any client would: what is opened here is in `made`, also after a failure.
 Status AddOwnSource(Instance self, FourCC kind, const Selection& selection, DataSource& made) {
-  if (!HasCharacteristic(selection.movie, selection.track, kind == 'soun' ? 'ears' : 'eyes'))
-    return kSuccess;
   if (const Status status = CallMovieExporterNewGetDataProc(
           self, kind, &made.timeScale, selection.movie, selection.track, selection.start,
           selection.duration, &made.property, &made.fetch, &made.refCon))
@@ -62,10 +60,13 @@ ComponentResult ExportMovie(MovieExporter* exporter, Handle dataRef, FourCC refT
                                             source.refCon);
   });
   exporter->sources.clear();
-  if (settings.exportsSound)
+  if (settings.exportsSound && IsHeard(movie, track))
     if (const Status status = AddOwnSource(exporter->self, 'soun', selection, sound)) return status;
-  if (settings.exportsVideo) {
-    exporter->switches.framesAreScaled = true;
+  if (settings.exportsVideo && exporter->kind->isSeen(movie, track)) {
+    const ScopeExit putBack(
+        [exporter, before = std::exchange(exporter->switches.framesAreScaled, Bool8{1})] {
+          exporter->switches.framesAreScaled = before;
+        });
     if (const Status status = AddOwnSource(exporter->self, 'vide', selection, video)) return status;
   }
   if (exporter->sources.empty()) return kNoTrack;

@@ -58,12 +58,13 @@ Status Summarise(const Settings& settings, MediaGroups& groups) {
 }  // namespace
 
 Status RunExportDialog(Instance exporter, Movie movie, Track track, Settings& settings) {
-  const auto has = [&](FourCC characteristic) {
-    return !movie || exporting::HasCharacteristic(movie, track, characteristic);
-  };
-  MediaGroups groups{
-      {{kVideoBox, kVideoFrame, kVideoPane, {kVideoButton}}, has('eyes'), settings.exportsVideo},
-      {{kSoundBox, kSoundFrame, kSoundPane, {kSoundButton}}, has('earx'), settings.exportsSound}};
+  if (!movie && track) movie = HostTrackGetMovie(track);
+  MediaGroups groups{{{kVideoBox, kVideoFrame, kVideoPane, {kVideoButton}},
+                      !movie || exporting::IsSeen(movie, track),
+                      settings.exportsVideo},
+                     {{kSoundBox, kSoundFrame, kSoundPane, {kSoundButton}},
+                      !movie || exporting::IsHeard(movie, track),
+                      settings.exportsSound}};
   if (const Status status = Summarise(settings, groups)) return status;
   Settings chosen{.video = CopyOfHandle(settings.video.Get()),
                   .sound = CopyOfHandle(settings.sound.Get())};

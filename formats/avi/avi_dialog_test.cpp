@@ -40,4 +40,10 @@ TEST_F(AviDialog, AKindThatTheMovieLacksIsSwitchedOff) {
   EXPECT_TRUE(StoredAtom({'enso'}));
 }
 
+TEST_F(AviDialog, ATrackBringsItsMovieAlong) {
+  const OwnedMovie itsMovie = std::move(movie_);
+  ExpectItems({{3, R"(check "Video" off dimmed)"}, {4, R"(check "Sound" on)"}});
+  EXPECT_EQ(RunDialog("1", sound_), kSuccess);
+}
+
 }  // namespace
