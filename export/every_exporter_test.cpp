@@ -113,6 +113,23 @@ TEST_F(ExportTest, SourcesThatStayAreWrittenAgainAndReleasedOnesAreNot) {
     }
 }
 
+// Such a list is an enabled text track without a size.
+TEST_F(ExportTest, WhatAnExporterCallsValidItExports) {
+  const std::vector<u8> text{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};
+  const OwnedMovie movie = NewTestMovie();
+  const Track sound = AddSoundTrack(movie.get(), TestTone(44100));
+  StandInAddTrackReference(sound, 'chap',
+                           AddTrackOf(movie.get(), 'text', 600, text, {{{'a'}, 600}}));
+  for (const auto& [type, format] : kExportersOfPictures) {
+    SCOPED_TRACE(testing::Message() << type << ' ' << format);
+    exporter_.Reset(HostComponentOpenDefault(type, format));
+    Bool8 valid = 0;
+    CallMovieExporterValidate(Exporter(), movie.get(), nullptr, &valid);
+    EXPECT_EQ(valid, format == 'MooV' || format == 'VfW ');
+    EXPECT_EQ(Export(movie.get()), valid ? kSuccess : kNoTrack);
+  }
+}
+
 // Those are described as 'BGRA'.
 TEST_F(ExportTest, EveryExporterTakesThePicturesThatTheOlderOneDraws) {
   const OwnedMovie movie = NewTestMovie();

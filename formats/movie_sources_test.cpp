@@ -35,21 +35,22 @@ TEST_F(ForeignExport, ATrackIsWrittenAsAMovieOfNothingElse) {
 }
 
 TEST_F(ForeignExport, WhatCannotBeReadIsNotTakenForMissing) {
-  // Their pictures or their sound would last longer than its scale can count.
-  const OwnedMovie finePictures = NewTestMovie(), longPicture = NewTestMovie();
-  AddPictureTrack(finePictures.get(), {8, 8, 4, 600'000'000, 10'000'000});
+  // Nobody decodes the pictures of the one, and the other's sound would last longer than its scale
+  // can count.
+  const OwnedMovie unreadable = NewTestMovie(), longPicture = NewTestMovie();
+  AddTrackOf(unreadable.get(), 'vide', 600, TestImageDescription('none', 8, 8, 24), {{{1}, 600}});
   AddPictureTrack(longPicture.get(), {8, 8, 1, 14 * 3600, 1});
-  for (const OwnedMovie* movie : {&finePictures, &longPicture})
+  for (const OwnedMovie* movie : {&unreadable, &longPicture})
     AddSoundTrack(movie->get(), TestTone(100));
-  for (const auto& [subtype, movie] : {std::pair('VfW ', finePictures.get()),
+  for (const auto& [subtype, movie] : {std::pair('VfW ', unreadable.get()),
                                        {'VfW ', longPicture.get()},
-                                       {'dvc!', finePictures.get()},
+                                       {'dvc!', unreadable.get()},
                                        {'dvc!', longPicture.get()},
-                                       {'FLI ', finePictures.get()}}) {
+                                       {'FLI ', unreadable.get()}}) {
     SCOPED_TRACE(CodeText(subtype));
     Open(subtype);
     StandInFailWrite(0);  // hours of frames would fill the disk
-    EXPECT_EQ(Export(movie), kBadTime);
+    EXPECT_EQ(Export(movie), movie == unreadable.get() ? kCodecCannotDo : kBadTime);
     EXPECT_EQ(FilesInFolder(), 0u);
   }
 }

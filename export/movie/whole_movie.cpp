@@ -47,10 +47,13 @@ Status AddOwnSource(Instance self, FourCC kind, const Selection& selection, Data
 
 ComponentResult ExportMovie(MovieExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                             Track track, i32 start, i32 duration) {
-  constexpr u32 kHighQualityPlayback = 0x100;
   if (!movie) return kNoMovie;
   const ExportSettings& settings = exporter->settings;
   const Selection selection{movie, track, start, duration};
+
+  // Before there are sources, since some draw a copy of the movie.
+  const Deinterlacing deinterlacing(movie, settings.geometry.deinterlace);
+  HostMovieSetFlags(movie, kHighQualityPlayback, kHighQualityPlayback);
 
   DataSource sound, video;
   const ScopeExit disposeOfSources([&] {
@@ -70,9 +73,6 @@ ComponentResult ExportMovie(MovieExporter* exporter, Handle dataRef, FourCC refT
     if (const Status status = AddOwnSource(exporter->self, 'vide', selection, video)) return status;
   }
   if (exporter->sources.empty()) return kNoTrack;
-
-  const Deinterlacing deinterlacing(movie, settings.geometry.deinterlace);
-  HostMovieSetFlags(movie, kHighQualityPlayback, kHighQualityPlayback);
   return WriteMovie(*exporter, {dataRef, refType}, settings.fastStart);
 }
 

@@ -27,21 +27,25 @@ Track SameTrackIn(Movie copy, Track track) {
   return track ? HostMovieTrackById(copy, HostTrackGetId(track)) : nullptr;
 }
 
-TracksHidden::TracksHidden(const Tracks& tracks) : tracks_(tracks) {
-  for (const Track track : tracks_) HostTrackSetEnabled(track, false);
+TracksOnShow::TracksOnShow(const Tracks& hidden, Track shown) {
+  for (const Track track : hidden)
+    if (HostTrackIsEnabled(track)) switched_.push_back(track);
+  if (shown && !HostTrackIsEnabled(shown)) switched_.push_back(shown);
+  Switch();
 }
 
-TracksHidden::~TracksHidden() {
-  for (const Track track : tracks_) HostTrackSetEnabled(track, true);
+void TracksOnShow::Switch() const {
+  for (const Track track : switched_) HostTrackSetEnabled(track, !HostTrackIsEnabled(track));
 }
 
 Status MovieSource::PropertyProc(void* refCon, i32, FourCC code, void* value) {
   MovieSource& source = *static_cast<MovieSource*>(refCon);
   if (!value) return kBadParameter;
-  const TracksHidden hidden(source.hidden_);
   const bool knowsMovie = source.manner_ == kFull || code == 'dura';
-  return WithoutThrowing(
-      [&] { return knowsMovie ? source.Answer(code, value) : source.settings_(code, value); });
+  return WithoutThrowing([&] {
+    const TracksOnShow onShow = source.Show();
+    return knowsMovie ? source.Answer(code, value) : source.settings_(code, value);
+  });
 }
 
 Status MovieSource::FetchProc(void* refCon, ExportDataRequest* request) {
@@ -51,18 +55,14 @@ Status MovieSource::FetchProc(void* refCon, ExportDataRequest* request) {
       source.start_ + Rescaled(request->requestedTime, request->timeScale, source.scale_);
   if (time >= source.end_) return kEndOfData;
 
-  const TracksHidden hidden(source.hidden_);
-  if (const Status status = WithoutThrowing([&] { return source.Deliver(time, *request); }))
+  if (const Status status = WithoutThrowing([&] {
+        const TracksOnShow onShow = source.Show();
+        return source.Deliver(time, *request);
+      }))
     return status;
   request->actualTime = request->requestedTime;
   request->descriptionType = source.kind_;
   return kSuccess;
-}
-
-MovieSource::~MovieSource() {
-  if (!before_) return;
-  HostMovieSetTimeValue(movie_, before_->time);
-  HostMovieSetRate(movie_, before_->rate);
 }
 
 Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tracks hidden,
@@ -73,31 +73,35 @@ Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tra
   settings_ = std::move(settings);
   hidden_ = std::move(hidden);
 
+  const TracksOnShow onShow = Show();
   const i32 movieScale = HostTimeScale(movie_);
-  const i64 end =
-      std::min<i64>(i64{selection.start} + selection.duration,
-                    track_ ? HostTrackGetDuration(track_) : HostMovieGetDuration(movie_));
+  start_ = selection.start;
+  end_ = std::max(std::min<i64>(start_ + selection.duration, EndOfContent()), start_);
   if (NeedsOwnCopy())
     if (const Status status = TurnToOwnCopy()) return status;
 
   if (const Status status = ChooseScale()) return status;
-  start_ = Rescaled(selection.start, movieScale, scale_);
-  end_ = end > selection.start ? RescaledUp(end, movieScale, scale_) : start_;
-  if (!std::in_range<i32>(end_ - start_)) return kBadTime;
+  const bool isEmpty = end_ == start_;
+  start_ = Rescaled(start_, movieScale, scale_);
+  end_ = isEmpty ? start_ : RescaledUp(end_, movieScale, scale_);
+  return std::in_range<i32>(end_ - start_) ? kSuccess : kBadTime;
+}
 
-  if (!copy_) {
-    before_ = {HostMovieGetCurrentTime(movie_, nullptr), HostMovieGetRate(movie_)};
-    HostMovieUpdate(movie_);
-  }
+Status MovieSource::ChooseScaleOfCopy(i32& scale) const {
+  scale = track_ ? HostMediaGetTimeScale(HostTrackMedia(track_)) : FinestScale();
   return kSuccess;
 }
 
-// The copy counts in the scale of the track's media, so that no sample falls between two times.
+i32 MovieSource::EndOfContent() const {
+  return track_ ? HostTrackGetDuration(track_) : HostMovieGetDuration(movie_);
+}
+
 Status MovieSource::TurnToOwnCopy() {
-  const i32 mediaScale = FinestScale();
-  if (!std::in_range<i32>(
-          Rescaled(HostMovieGetDuration(movie_), HostTimeScale(movie_), mediaScale)))
-    return kBadTime;
+  const i32 movieScale = HostTimeScale(movie_);
+  i32 scale = movieScale;
+  if (const Status status = ChooseScaleOfCopy(scale)) return status;
+  if (!std::in_range<i32>(RescaledUp(HostMovieGetDuration(movie_), movieScale, scale)))
+    scale = movieScale;
   if (const Status status = CopyMovie(movie_, copy_)) return status;
 
   MemoryWatch watch;
@@ -108,16 +112,23 @@ Status MovieSource::TurnToOwnCopy() {
   carryOver('visu', 'apmd', FourCC{});
   carryOver('audi', 'aucp', Bool8{});
 
+  // It is made to be exported, and drawn as the movie would be.
+  HostMovieSetFlags(copy_.get(), kHighQualityPlayback, kHighQualityPlayback);
+  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie_, index); ++index)
+    if (u32 flags = 0; watch(HostMediaGetFlags(HostTrackMedia(track), &flags)))
+      HostMediaSetFlags(HostTrackMedia(SameTrackIn(copy_.get(), track)), flags, UINT32_MAX);
+
   movie_ = copy_.get();
   track_ = SameTrackIn(movie_, track_);
-  for (Track& track : hidden_) track = SameTrackIn(movie_, track);
-  HostMovieSetTimeScale(movie_, mediaScale);
-  if (const Status status = HostMovieError()) return status;
+  hidden_.clear();  // they are disabled in the copy
+  if (scale != movieScale) {
+    HostMovieSetTimeScale(movie_, scale);
+    if (const Status status = HostMovieError()) return status;
+  }
   return watch.Failure();
 }
 
 i32 MovieSource::FinestScale() const {
-  if (track_) return HostMediaGetTimeScale(HostTrackMedia(track_));
   i32 finest = std::max(HostTimeScale(movie_), 600);
   for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie_, index); ++index)
     if (HostTrackIsEnabled(track))
@@ -170,8 +181,7 @@ u32 MovieSource::DurationUntil(i64 time, const ExportDataRequest& request) const
 i64 MovieSource::NextSampleTime(i64 time) const {
   i32 next = -1;
   HostTrackFindNextTime(track_, kNextSample, static_cast<i32>(time), 1, &next, nullptr);
-  if (next < 0) next = HostTrackGetDuration(track_);
-  return next > time ? next : end_;
+  return next >= 0 ? next : std::max<i64>(HostTrackGetDuration(track_), end_);
 }
 
 }  // namespace exporting

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "export/data_source.h"
 #include "export/questions.h"
@@ -18,23 +17,29 @@ struct Selection {
   i32 start, duration;
 };
 
+constexpr u32 kHighQualityPlayback = 0x100;  // a playback flag of movies
+
 // A second, active movie over the same samples, and the track that stands for another in it.
 Status CopyMovie(Movie movie, OwnedMovie& copy);
 Track SameTrackIn(Movie copy, Track track);
 
-// Enabled tracks are neither drawn nor counted while this lasts.
-class TracksHidden {
+// While this lasts, some tracks are neither drawn nor counted, and one (0: none) is even if it is
+// disabled. A track that is as it should be is left alone. Throws std::bad_alloc.
+class TracksOnShow {
  public:
-  explicit TracksHidden(const Tracks& tracks);
-  ~TracksHidden();
-  TracksHidden(const TracksHidden&) = delete;
+  TracksOnShow(const Tracks& hidden, Track shown);
+  ~TracksOnShow() { Switch(); }
+  TracksOnShow(const TracksOnShow&) = delete;
 
  private:
-  const Tracks& tracks_;
+  void Switch() const;
+
+  Tracks switched_;
 };
 
-// What all of them share: the range, the answers about the movie, and that the movie is as before
-// when the source is gone. A source's address is the reference constant of its two procedures.
+// What all of them share: the range, and the answers about the movie. A source changes its movie
+// only during a call, since others may read it too. Its address is the reference constant of its
+// two procedures.
 class MovieSource {
  public:
   // A source of the older exporter tells nothing of the movie but its duration, always delivers
@@ -45,7 +50,7 @@ class MovieSource {
   static Status FetchProc(void* source, ExportDataRequest* request);
 
   MovieSource(const MovieSource&) = delete;
-  virtual ~MovieSource();
+  virtual ~MovieSource() = default;
 
   // Once, before all else. What the source does not know itself it asks of the settings.
   Status Open(const Selection& selection, SettingsQuery settings, Tracks hidden = {},
@@ -58,6 +63,11 @@ class MovieSource {
   explicit MovieSource(FourCC kind) : kind_(kind) {}
 
   virtual bool NeedsOwnCopy() const { return false; }
+  // In which scale the copy is to count, if all of the movie's times fit in it; asked while start_
+  // and end_ are still in the movie's own. By default as finely as the media that are read.
+  virtual Status ChooseScaleOfCopy(i32& scale) const;
+  // Where that which the source reads ends, in movie time.
+  virtual i32 EndOfContent() const;
   virtual Status Answer(FourCC code, void* value);
   // Time is in the source's scale, counted from the movie's beginning, and lies before the end.
   virtual Status Deliver(i64 time, ExportDataRequest& request) = 0;
@@ -66,6 +76,8 @@ class MovieSource {
   u32 DurationUntil(i64 time, const ExportDataRequest& request) const;
   // When the next sample of the track begins; behind the last one, when the track ends.
   i64 NextSampleTime(i64 time) const;
+  // The finest scale among the media of the movie's enabled tracks, but at least its own and 600.
+  i32 FinestScale() const;
 
   Movie movie_ = nullptr;
   Track track_ = nullptr;
@@ -75,19 +87,13 @@ class MovieSource {
   Manner manner_ = kFull;
 
  private:
-  struct Playing {
-    i32 time;
-    Fixed rate;
-  };
-
+  TracksOnShow Show() const { return {hidden_, kind_ == 'vide' ? track_ : nullptr}; }
   Status TurnToOwnCopy();
-  i32 FinestScale() const;
   Status ChooseScale();
 
   const FourCC kind_;
   Tracks hidden_;
   OwnedMovie copy_;
-  std::optional<Playing> before_;
 };
 
 using OwnedSource = std::unique_ptr<MovieSource>;

@@ -3,17 +3,10 @@
 #include "export/sources/exported_sound_source.h"
 #include "export/sources/video_choice.h"
 #include "export/sources/video_source.h"
-#include "host/drawing.h"
 #include "host/media.h"
 
 namespace exporting {
 namespace {
-
-bool IsMasked(Movie movie, Track track) {
-  using OwnedRegion = Owned<RegionHandle, HostRegionRelease>;
-  return OwnedRegion(HostMovieQuery100(movie)) || OwnedRegion(HostTrackQuery102(track)) ||
-         Owned<PixMapHandle, HostTrackDo14a>(HostTrackQuery115(track));
-}
 
 bool HasOnlyKeyFrames(Track track) {
   const Media media = HostTrackMedia(track);
@@ -25,22 +18,23 @@ bool HasOnlyKeyFrames(Track track) {
 Status OpenOlderSource(FourCC kind, Selection selection, bool framesAreScaled,
                        SettingsQuery settings, OwnedSource& source) {
   const Movie movie = selection.movie;
-  Tracks others = EnabledTracksWith(movie, kind == 'soun' ? 'ears' : 'eyes');
+  const auto canBeCopied = [&](Track track) {
+    return MediaTypeOf(track) == 'vide' && HasOnlyKeyFrames(track) &&
+           ShowsWholeSamples(movie, track, framesAreScaled);
+  };
+  Tracks others = kind == 'soun' ? EnabledTracksWith(movie, 'ears') : SeenTracks(movie);
   std::erase_if(others, [](Track track) { return HostTrackGetDuration(track) == 0; });
   if (!selection.track) {
     if (others.empty()) return kNoTrack;
-    const Track first = others.front();
-    if (others.size() == 1 && !IsMasked(movie, first) &&
-        (kind == 'soun' || (HasOnlyKeyFrames(first) && IsUpright(movie, first, framesAreScaled))))
-      selection.track = first;
+    if (others.size() == 1 && (kind == 'soun' || canBeCopied(others.front())))
+      selection.track = others.front();
   }
   if (kind == 'soun')
     return OpenExportedSoundSource(selection, MovieSource::kOlder, std::move(settings), source);
 
   const Track track = selection.track;
   std::erase_if(others, [&](Track other) { return !track || other == track; });
-  const bool copies = track && MediaTypeOf(track) == 'vide' && HasOnlyKeyFrames(track);
-  source = copies ? NewSampleSource() : NewRenderingSource('BGRA');
+  source = track && canBeCopied(track) ? NewSampleSource() : NewRenderingSource('BGRA');
   return source->Open(selection, std::move(settings), others, MovieSource::kOlder);
 }
 

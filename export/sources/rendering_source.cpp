@@ -1,6 +1,10 @@
+#include <algorithm>
+
 #include "export/offscreen.h"
 #include "export/sources/video_source.h"
 #include "host/images.h"
+#include "host/media.h"
+#include "support/scope_exit.h"
 
 namespace exporting {
 namespace {
@@ -8,9 +12,6 @@ namespace {
 class RenderingSource final : public VideoSource {
  public:
   explicit RenderingSource(FourCC pixelFormat) : pixelFormat_(pixelFormat) {}
-  ~RenderingSource() override {
-    if (world_) HostMovieSetDrawTarget(movie_, oldTarget_, oldDevice_);
-  }
 
  private:
   i64 NextFrameTime(i64 time) const override {
@@ -22,12 +23,31 @@ class RenderingSource final : public VideoSource {
     return next > time ? next : end_;
   }
 
+  // A movie that counts more coarsely than its pictures change would lose some.
+  bool NeedsOwnCopy() const override {
+    constexpr i32 kFineScale = 600;
+    const i32 scale = HostTimeScale(movie_);
+    return scale < kFineScale &&
+           std::ranges::any_of(EnabledTracksOfType(movie_, 'vide'), [scale](Track track) {
+             return HostMediaGetTimeScale(HostTrackMedia(track)) > scale;
+           });
+  }
+  Status ChooseScaleOfCopy(i32& scale) const override {
+    scale = FinestScale();
+    return kSuccess;
+  }
+
+  // Sound often goes on a little longer, and there is nothing to be seen then.
+  i32 EndOfContent() const override {
+    i32 end = 0;
+    for (const Track track : SeenTracks(movie_)) end = std::max(end, HostTrackGetDuration(track));
+    return end;
+  }
+
   Status DeliverFrame(i64 time, ExportDataRequest& request) override {
     if (!world_)
-      if (const Status status = BecomeDrawTarget()) return status;
-    const TimeRecord at{time, scale_, nullptr};
-    HostMovieSetTime(movie_, &at);
-    if (const Status status = HostMovieResetMatrix(movie_, 0, 0)) return status;
+      if (const Status status = MakeWorld()) return status;
+    if (const Status status = Draw(time)) return status;
 
     request.data = HostPixmapBaseAddress(HostOffscreenPixmap(world_.Get()));
     request.dataSize = static_cast<u32>(DescriptionOf(description_.Get()).dataSize);
@@ -36,7 +56,7 @@ class RenderingSource final : public VideoSource {
     return kSuccess;
   }
 
-  Status BecomeDrawTarget() {
+  Status MakeWorld() {
     Rect box{};
     HostMovieGetBox(movie_, &box);
     OwnedOffscreen world;
@@ -44,17 +64,28 @@ class RenderingSource final : public VideoSource {
     if (const Status status =
             HostImageDescFromPixmap(HostOffscreenPixmap(world.Get()), description_.Out()))
       return status;
-    HostMovieGetDrawTarget(movie_, &oldTarget_, &oldDevice_);
     world_ = std::move(world);
-    HostMovieSetDrawTarget(movie_, world_.Get(), nullptr);
     return kSuccess;
+  }
+
+  Status Draw(i64 time) {
+    Port target = nullptr;
+    Device device = nullptr;
+    HostMovieGetDrawTarget(movie_, &target, &device);
+    const ScopeExit putBack([&, before = HostMovieGetCurrentTime(movie_, nullptr)] {
+      HostMovieSetDrawTarget(movie_, target, device);
+      HostMovieSetTimeValue(movie_, before);
+    });
+    HostMovieSetDrawTarget(movie_, world_.Get(), nullptr);
+    HostMovieUpdate(movie_);
+    const TimeRecord at{time, scale_, nullptr};
+    HostMovieSetTime(movie_, &at);
+    return HostMovieResetMatrix(movie_, 0, 0);
   }
 
   const FourCC pixelFormat_;
   OwnedOffscreen world_;
   OwnedHandle description_;
-  Port oldTarget_ = nullptr;
-  Device oldDevice_ = nullptr;
 };
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <map>
 
 #include "export/sources/sample_buffer.h"
@@ -5,6 +6,8 @@
 #include "host/drawing.h"
 #include "host/images.h"
 #include "settings/record_chain.h"
+#include "settings/records.h"
+#include "support/numbers.h"
 
 namespace exporting {
 namespace {
@@ -13,15 +16,64 @@ class SampleSource final : public VideoSource {
   bool NeedsOwnCopy() const override { return true; }
   i64 NextFrameTime(i64 time) const override { return NextSampleTime(time); }
 
+  // Ordinarily the media's own scale, in which every sample begins at a whole unit. But many media
+  // count one unit a frame or a slide, and what is asked for may lie in between. Then it is the
+  // smallest multiple that is as fine as the movie's, and as the usual one.
+  Status ChooseScaleOfCopy(i32& scale) const override {
+    constexpr i32 kUsualScale = 600;
+    const i64 ofMedia = HostMediaGetTimeScale(HostTrackMedia(track_));
+    Questions ask(settings_);
+    settings::TprlRecord temporal{};
+    ask('tprl', temporal);
+    const bool rateFits = temporal.frameRate <= 0 || (ofMedia << 16) % temporal.frameRate == 0;
+    const i64 least = rateFits && RangeFits(ofMedia)
+                          ? ofMedia
+                          : std::max<i64>(HostTimeScale(movie_), kUsualScale);
+    scale = Saturate<i32>((least + ofMedia - 1) / ofMedia * ofMedia);
+    return ask.Failure();
+  }
+
+  // Whether the range begins at a whole unit of that scale, as do the edits in it, and none of them
+  // plays so fast that samples are shorter than a unit.
+  bool RangeFits(i64 scale) const {
+    const auto isWhole = [&](i64 time) { return time * scale % HostTimeScale(movie_) == 0; };
+    if (!isWhole(start_)) return false;
+    for (i32 from = 0, next = 0; next >= 0 && from < end_; from = next) {
+      HostTrackFindNextTime(track_, kNextEdit, from, kNormalRate, &next, nullptr);
+      const i32 until = next >= 0 ? next : HostTrackGetDuration(track_);
+      if (until <= start_) continue;
+      if (!isWhole(from) || (until <= end_ && !isWhole(until)) ||
+          HostTrackTimeQuery(track_, from) > kNormalRate)
+        return false;
+    }
+    return true;
+  }
+
   Status DeliverFrame(i64 time, ExportDataRequest& request) override {
     // A range that was rounded up ends one unit behind the track.
     const i32 inside = static_cast<i32>(time == HostTrackGetDuration(track_) ? time - 1 : time);
     const i32 mediaTime = HostTrackMapTimeToMedia(inside, track_);
     if (mediaTime == -1) return DeliverEmptyPicture(request);
 
-    if (const Status status = sample_.Read(HostTrackMedia(track_), mediaTime, request))
-      return status;
+    if (const Status status = ReadPicture(mediaTime, request)) return status;
+    if (request.dataSize == 0) return DeliverEmptyPicture(request);
     return UseEarliestDescription(request.descriptionSeed);
+  }
+
+  // Recorders store an empty sample for a picture that stays. It stands for the last one before it
+  // that has bytes; if there is none, the request gets no data.
+  Status ReadPicture(i32 mediaTime, ExportDataRequest& request) {
+    const Media media = HostTrackMedia(track_);
+    i32 shown = mediaTime;
+    for (i32 begin = 1; begin > 0; shown = begin - 1) {
+      if (staysSince_ <= shown && shown <= staysUntil_) shown = staysSince_;
+      if (const Status status = sample_.Read(media, shown, request)) return status;
+      if (request.dataSize != 0) break;
+      HostMediaTimeToSample(media, shown, nullptr, &begin, nullptr);
+    }
+    staysSince_ = std::max(shown, 0);
+    staysUntil_ = mediaTime;
+    return kSuccess;
   }
 
   Status DeliverEmptyPicture(ExportDataRequest& request) {
@@ -85,6 +137,7 @@ class SampleSource final : public VideoSource {
   }
 
   SampleBuffer sample_;
+  i32 staysSince_ = 0, staysUntil_ = -1;  // media times of one picture that was found
   std::map<i32, i32> earliest_;
 };
 

@@ -1,10 +1,15 @@
+#include <functional>
+#include <map>
+
 #include "export/data_source.h"
 #include "export/export_testing.h"
 #include "export/sound/movie_sound.h"
 #include "export/sources/text_source.h"
 #include "export/sources/video_choice.h"
+#include "host/drawing.h"
 #include "host/image_records.h"
 #include "host/offscreens.h"
+#include "host/settings_calls.h"
 
 // The data sources that the movie exporter makes of a movie, as other exporters use them.
 
@@ -57,6 +62,23 @@ class SourcesTest : public ExportTest {
   ImageFormatDesc FormatAt(i32 time) const { return DescriptionOf(Fetch(time).description); }
   bool IsRendered() const { return FormatAt(0).depth == 32; }
 
+  DataSource NewSource(FourCC kind, Track track = nullptr, i32 start = 0) {
+    DataSource made{.kind = kind};
+    EXPECT_EQ(CallMovieExporterNewGetDataProc(Exporter(), kind, &made.timeScale, movie_.get(),
+                                              track, start, INT32_MAX, &made.property, &made.fetch,
+                                              &made.refCon),
+              kSuccess);
+    return made;
+  }
+  void Dispose(const DataSource& source) {
+    CallMovieExporterDisposeGetDataProc(Exporter(), source.property, source.fetch, source.refCon);
+  }
+  std::vector<u8> PictureAt(const DataSource& source, i32 time) const {
+    ExportDataRequest request;
+    EXPECT_EQ(source.Fetch(time, request), kSuccess) << time;
+    return {DataOf(request).begin(), DataOf(request).end()};
+  }
+
   static Status NoSettings(FourCC, void*) { return kBadParameter; }
 
   OwnedMovie movie_;
@@ -94,11 +116,106 @@ TEST_F(SourcesTest, ARangeNeverShrinksInACoarserScale) {
   }
 }
 
-TEST_F(SourcesTest, RefusesARangeThatItsScaleCannotCount) {
+TEST_F(SourcesTest, AFilmTooLongForItsMediasScaleCountsLikeItsMovie) {
   const Track track =
-      AddPictureTrack(movie_.get(), {.count = 1, .duration = 90000, .timeScale = 90000});
+      AddPictureTrack(movie_.get(), {.count = 2, .duration = 45000, .timeScale = 90000});
   HostMediaSet8b(track, 0, 600, 600 * 7 * 3600);
-  EXPECT_EQ(Open('vide'), kBadTime);
+  for (const Bool8 renders : {0, 1}) {
+    Set('vcom', renders);
+    ASSERT_EQ(Open('vide', nullptr, 600 * 4 * 3600, 600 * 3600), kSuccess);
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, 600 * 3600);
+    EXPECT_EQ(Ask<i64>('frco'), 2);
+  }
+}
+
+// Slides of a second, and films that count one unit a frame.
+TEST_F(SourcesTest, CountsMoreFinelyThanTheMediaWhereItMust) {
+  const auto nothing = [](Track) {};
+  const struct {
+    const char* name;
+    i32 mediaScale, movieScale;
+    std::function<void(Track)> edit;
+    i32 start, timeScale, frames;
+    Fixed rate = 0;
+  } cases[] = {
+      {"as it is", 25, 600, nothing, 48, 25, 6},
+      {"a media of 600", 600, 600, nothing, 1, 600, 7},
+      {"from within a slide on", 1, 600, nothing, 350, 600, 8},
+      {"slides from within a second on", 1, 600, [](Track t) { HostMediaQuery87(t, 0, 350); }, 0,
+       600, 9},
+      {"at double speed", 1, 600, [](Track t) { HostMediaSet8b(t, 0, 4800, 2400); }, 0, 600, 8},
+      {"in milliseconds", 24, 1000, nothing, 0, 1008, 8},
+      {"frames of another length", 25, 600, nothing, 0, 600, 8, 15 << 16},
+      {"frames of twice the length", 25, 600, nothing, 0, 25, 8, 25 << 15},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Dispose();
+    movie_ = NewTestMovie(c.movieScale);
+    c.edit(AddPictureTrack(movie_.get(), {.count = 8, .duration = 1, .timeScale = c.mediaScale}));
+    ChangeSettings('vide', [&](Instance video) {
+      const settings::TprlRecord temporal{0, c.rate, 0};
+      CallStdCompressionSetInfo(video, 'tprl', &temporal);
+    });
+    ASSERT_EQ(Open('vide', nullptr, c.start), kSuccess);
+    EXPECT_EQ(source_.timeScale, c.timeScale);
+    EXPECT_EQ(Ask<i64>('frco'), c.frames);
+
+    ExportDataRequest last;
+    ASSERT_EQ(source_.Fetch(Ask<TimeRecord>('dura').value - 1, last), kSuccess);
+    EXPECT_TRUE(std::ranges::equal(DataOf(last), TestPicture(32, 24, 7)));
+  }
+}
+
+TEST_F(SourcesTest, DrawsAMovieThatCountsTooCoarselyWithAllItsPictures) {
+  SwitchOn('vcom');
+  SwitchOn('dint');
+  movie_ = NewTestMovie(10);
+  const Track track = AddPictureTrack(movie_.get(), {.count = 25, .duration = 1, .timeScale = 25});
+  HostMediaSetFlags(HostTrackMedia(track), kPlaybackDeinterlaces, kPlaybackDeinterlaces);
+  ASSERT_EQ(Open('vide'), kSuccess);
+  EXPECT_EQ(source_.timeScale, 600);
+  EXPECT_EQ(Ask<i64>('frco'), 25);
+  EXPECT_TRUE(IsRendered());
+
+  u32 flags = 0;
+  HostMediaGetFlags(HostTrackMedia(HostMovieGetTrackAt(Ask<Movie>('moov'), 1)), &flags);
+  EXPECT_EQ(flags, kPlaybackDeinterlaces);
+}
+
+TEST_F(SourcesTest, WhatIsDrawnEndsWithThePictures) {
+  AddPictureTrack(movie_.get(), {.count = 5});
+  AddSoundTrack(movie_.get(), TestTone(44100));
+  const std::vector<u8> description{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};
+  AddTrackOf(movie_.get(), 'text', 600, description, {{{'a'}, 600}});  // chapters, without a size
+  SwitchOn('vcom');
+  for (const FourCC type : {'spit', 'spt1'}) {
+    SCOPED_TRACE(type);
+    exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+    ASSERT_EQ(Open('vide'), kSuccess);
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, 120);
+    ExportDataRequest request;
+    ASSERT_EQ(source_.Fetch(119, request), kSuccess);
+    EXPECT_EQ(source_.Fetch(120, request), kEndOfData);
+  }
+}
+
+TEST_F(SourcesTest, AnEmptySampleKeepsThePictureBeforeIt) {
+  const std::vector<u8> first = TestPicture(8, 8, 1), second = TestPicture(8, 8, 2);
+  AddTrackOf(
+      movie_.get(), 'vide', 600, TestImageDescription('raw ', 8, 8, 24),
+      {{{}, 10}, {{}, 10}, {first, 10}, {{}, 10}, {{}, 10}, {{}, 10}, {second, 10}, {{}, 10}});
+  for (const FourCC type : {'spit', 'spt1'}) {
+    exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+    ASSERT_EQ(Open('vide'), kSuccess);
+    for (const i32 time : {0, 10, 20, 30, 40, 50, 60, 70, 50, 10, 40, 70}) {
+      SCOPED_TRACE(time);
+      if (time < 20)
+        EXPECT_EQ(FormatAt(time).codecType, FourCC{'gfxp'});
+      else
+        EXPECT_EQ(PictureAt(source_, time), time < 60 ? first : second);
+    }
+  }
 }
 
 TEST_F(SourcesTest, RefusesWhatIsNotThereAndLeavesTheMovieAlone) {
@@ -241,6 +358,116 @@ TEST_F(SourcesTest, DrawsATrackThatIsTurnedOrMirrored) {
   }
   EXPECT_EQ(FormatAt(0).width, 24);
   EXPECT_EQ(FormatAt(0).height, 32);
+}
+
+TEST_F(SourcesTest, DrawsATrackOfWhichAPartIsHiddenOrThatIsTurnedAndDisabled) {
+  constexpr i32 kOne = 0x10000;
+  const Matrix turned{{{0, kOne, 0}, {-kOne, 0, 0}, {24 * kOne, 0, kOne}}};
+  for (const FourCC type : {'spit', 'spt1'}) {
+    SCOPED_TRACE(type);
+    Dispose();
+    exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+    movie_ = NewTestMovie();
+    const Track track = AddPictureTrack(movie_.get());
+    AddPictureTrack(movie_.get(), {.width = 8, .height = 8});
+    const RegionHandle clip = HostRegionNew();
+    const Rect middle{6, 8, 18, 24};
+    HostRegionOfRect(clip, &middle);
+    StandInSetTrackClip(track, clip);
+    HostRegionRelease(clip);
+    for (const bool isTurned : {false, true}) {
+      if (isTurned) StandInSetTrackClip(track, nullptr);
+      if (isTurned) StandInSetTrackMatrix(track, &turned);
+      ASSERT_EQ(Open('vide', track), kSuccess);
+      const std::vector<u8> shown = PictureAt(source_, 24);
+      EXPECT_TRUE(IsRendered());
+      EXPECT_EQ(FormatAt(0).width, isTurned ? 24 : 32);
+
+      HostTrackSetEnabled(track, false);
+      ASSERT_EQ(Open('vide', track), kSuccess);
+      EXPECT_TRUE(PictureAt(source_, 24) == shown);
+      EXPECT_FALSE(HostTrackIsEnabled(track));
+      HostTrackSetEnabled(track, true);
+    }
+  }
+}
+
+TEST_F(SourcesTest, PicturesMayBeReadInAnyOrderAndBesideAnotherSource) {
+  constexpr i32 kOne = 0x10000;
+  const std::pair<const char*, std::function<void(Movie)>> movies[] = {
+      {"copied", [](Movie movie) { AddPictureTrack(movie); }},
+      {"two tracks",
+       [](Movie movie) {
+         AddPictureTrack(movie);
+         AddPictureTrack(movie, {.width = 8, .height = 8, .duration = 36});
+       }},
+      {"turned",
+       [](Movie movie) {
+         const Matrix turned{{{0, kOne, 0}, {-kOne, 0, 0}, {24 * kOne, 0, kOne}}};
+         StandInSetTrackMatrix(AddPictureTrack(movie), &turned);
+       }},
+      {"differences", [](Movie movie) {
+         std::vector<TestSamples> samples;
+         for (i32 i = 0; i < 10; ++i)
+           samples.push_back(
+               {TestPicture(32, 24, i), 24, 1, i % 4 ? u16{kSampleNotKeyFrame} : u16{}});
+         AddTrackOf(movie, 'vide', 600, TestImageDescription('raw ', 32, 24, 24), samples);
+       }}};
+  for (const FourCC type : {'spit', 'spt1'})
+    for (const FourCC choice : {0, 'vcom', 'opid', 'vgwr'})
+      for (const auto& [name, fill] : movies) {
+        SCOPED_TRACE(testing::Message() << type << ' ' << choice << ' ' << name);
+        exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+        if (choice != 0) Set(choice, Bool8{1});
+        movie_ = NewTestMovie();
+        fill(movie_.get());
+        HostMovieSetTimeValue(movie_.get(), 50);
+        std::map<i32, std::vector<u8>> expected;
+        for (i32 time = 0; time < 240; time += 40) {
+          const DataSource alone = NewSource('vide');
+          expected[time] = PictureAt(alone, time);
+          Dispose(alone);
+        }
+
+        const DataSource one = NewSource('vide'), other = NewSource('vide');
+        for (const i32 time : {0, 120, 40, 200, 80, 160}) {
+          EXPECT_TRUE(PictureAt(one, time) == expected[time]) << time;
+          EXPECT_TRUE(PictureAt(other, 200 - time) == expected[200 - time]) << time;
+          EXPECT_TRUE(PictureAt(one, time) == expected[time]) << time << " again";
+        }
+        Port target = nullptr;
+        HostMovieGetDrawTarget(movie_.get(), &target, nullptr);
+        EXPECT_EQ(target, nullptr);
+        Dispose(one);
+        Dispose(other);
+        HostMovieGetDrawTarget(movie_.get(), &target, nullptr);
+        EXPECT_EQ(target, nullptr);
+        EXPECT_EQ(HostMovieGetCurrentTime(movie_.get(), nullptr), 50);
+      }
+}
+
+TEST_F(SourcesTest, WhatAClientChangesWhileASourceIsOpenStays) {
+  const Track small = AddPictureTrack(movie_.get(), {.width = 8, .height = 8});
+  const Track large = AddPictureTrack(movie_.get());
+  const Bool8 no = 0;
+  HostTrackSetProperty(HostTrackMedia(small), 'trak', 'suff', 1, &no);
+  ASSERT_EQ(Open('vide', small), kSuccess);
+  Fetch(0);
+  HostTrackSetEnabled(large, false);
+  HostMovieSetTimeValue(movie_.get(), 100);
+  Fetch(24);
+  EXPECT_FALSE(HostTrackIsEnabled(large));
+  Dispose();
+  EXPECT_EQ(HostMovieGetCurrentTime(movie_.get(), nullptr), 100);
+}
+
+TEST_F(SourcesTest, AnExportDoesNotChangeTheSourcesThatFollow) {
+  const Matrix wide{{{0x20000, 0, 0}, {0, 0x10000, 0}, {0, 0, 0x10000}}};
+  StandInSetTrackMatrix(AddPictureTrack(movie_.get()), &wide);
+  ChooseVideo('jpeg');
+  ASSERT_EQ(Export(movie_.get()), kSuccess);
+  ASSERT_EQ(Open('vide'), kSuccess);
+  EXPECT_EQ(FormatAt(0).width, 64);
 }
 
 TEST_F(SourcesTest, DrawsOnlyTheTrackThatWasAskedForAndPutsAllBack) {

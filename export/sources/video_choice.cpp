@@ -1,9 +1,11 @@
 #include "export/sources/video_choice.h"
 
 #include <algorithm>
+#include <new>
 
 #include "export/sources/video_source.h"
 #include "host/arithmetic.h"
+#include "host/drawing.h"
 #include "host/image_records.h"
 #include "host/media.h"
 
@@ -37,8 +39,6 @@ Tracks TracksToHide(const Selection& selection, const VideoChoice& choice) {
   return tracks;
 }
 
-}  // namespace
-
 bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
   Matrix ofMovie{}, whole{};
   HostMovieMatrix(movie, &ofMovie);
@@ -50,13 +50,32 @@ bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
          whole.m[1][1] > 0;
 }
 
+bool IsMasked(Movie movie, Track track) {
+  using OwnedRegion = Owned<RegionHandle, HostRegionRelease>;
+  const auto isThere = [](const auto& mask) {
+    if (!mask && HostMovieError() == kOutOfMemory) throw std::bad_alloc();
+    return static_cast<bool>(mask);
+  };
+  return isThere(OwnedRegion(HostMovieQuery100(movie))) ||
+         isThere(OwnedRegion(HostTrackQuery102(track))) ||
+         isThere(Owned<PixMapHandle, HostTrackDo14a>(HostTrackQuery115(track)));
+}
+
+}  // namespace
+
+bool ShowsWholeSamples(Movie movie, Track track, bool mayBeScaled) {
+  return IsUpright(movie, track, mayBeScaled) && !IsMasked(movie, track);
+}
+
 Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQuery settings,
                        OwnedSource& source) {
   const Movie movie = selection.movie;
-  const auto isUpright = [&](Track track) {
-    return IsUpright(movie, track, choice.framesAreScaled);
+  const auto showsWholeSamples = [&](Track track) {
+    return ShowsWholeSamples(movie, track, choice.framesAreScaled);
   };
-  const auto canBeCopied = [&](Track track) { return SamplesSuffice(track) && isUpright(track); };
+  const auto canBeCopied = [&](Track track) {
+    return SamplesSuffice(track) && showsWholeSamples(track);
+  };
 
   if (!selection.track && choice.chapterPictures == VideoChoice::ChapterPictures::kAlone) {
     const Tracks chapters = ChapterTracks(movie, 'vide');
@@ -67,10 +86,10 @@ Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQ
   const Tracks hidden = TracksToHide(selection, choice);
   bool copies = selection.track && canBeCopied(selection.track);
   if (!copies) {
-    const TracksHidden hiding(hidden);
-    if (!HasCharacteristic(movie, nullptr, 'eyes')) return kNoTrack;
+    const TracksOnShow onShow(hidden, selection.track);
+    if (!IsSeen(movie, selection.track)) return kNoTrack;
     const Track only = choice.alwaysRender ? nullptr : SufficientTrack(movie);
-    copies = only && isUpright(only);
+    copies = only && showsWholeSamples(only);
     if (copies) selection.track = only;
   }
   source = copies ? NewSampleSource() : NewRenderingSource();

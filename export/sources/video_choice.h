@@ -13,8 +13,9 @@ struct VideoChoice {
   ChapterPictures chapterPictures = ChapterPictures::kAsEnabled;
 };
 
-// Whether the track's frames stand as they are stored, neither turned nor mirrored.
-bool IsUpright(Movie movie, Track track, bool mayBeScaled);
+// Whether the track shows its frames as they are stored, so that they may be copied: neither turned
+// nor mirrored, and with nothing hidden. Throws std::bad_alloc.
+bool ShowsWholeSamples(Movie movie, Track track, bool mayBeScaled);
 
 // Hands on the samples of one track where they are the whole picture, else draws the movie.
 // kNoTrack when nothing is to be seen.
