@@ -17,6 +17,4 @@ Status OfferOnly(std::span<const FourCC> formats, Instance settings);
 std::vector<u32> LayoutsToOffer(u32 discreteChannels);
 constexpr u32 kFourWithCentreSurround = 0x00740004;  // among the longer list
 
-constexpr u32 kExportHelpPage = 32;  // 'chlp' of StdAudio
-
 }  // namespace exporting

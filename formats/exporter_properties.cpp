@@ -20,7 +20,7 @@ std::array<Property, 5> SizeProperties(const Exporter& exporter) {
 
 Status CheckGetting(const Property* row, u32 bufferSize, const void* value, Status notReadable) {
   if (!row) return kPropertyUnknown;
-  if (row->size > bufferSize) return kValueTooLarge;
+  if (row->size > bufferSize) return kBadValueSize;
   if (!(row->flags & Property::kReadable)) return notReadable;
   return value ? kSuccess : kBadParameter;
 }
@@ -28,7 +28,7 @@ Status CheckGetting(const Property* row, u32 bufferSize, const void* value, Stat
 Status CheckSetting(const Property* row, u32 size, const void* value) {
   if (!value) return kBadParameter;
   if (!row) return kPropertyUnknown;
-  if (row->size != size) return kValueTooLarge;
+  if (row->size != size) return kBadValueSize;
   return row->flags & Property::kSettable ? kSuccess : kPropertyNotSettable;
 }
 

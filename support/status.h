@@ -53,7 +53,7 @@ constexpr Status kBadAtom = -2106;
 constexpr Status kBadAtomContainer = -2107;
 
 // Properties
-constexpr Status kValueTooLarge = -210;  // for the caller's buffer
+constexpr Status kBadValueSize = -210;  // more than the buffer holds, or less than is needed
 constexpr Status kPropertyNotListenable = -2053;
 constexpr Status kPropertyNotReadable = -2183;
 constexpr Status kPropertySizeWrong = -2184;

@@ -91,9 +91,9 @@ TEST_F(MovieExporterTest, PropertiesCheckSizeAndState) {
   TmpdRecord folder{};
   u32 number = 0;
   EXPECT_EQ(Get('tmpd', folder), kPropertyNotReady);
-  EXPECT_EQ(Set('tmpd', number), kValueTooLarge);
+  EXPECT_EQ(Set('tmpd', number), kBadValueSize);
   EXPECT_EQ(Set('tmpd', folder), kSuccess);
-  EXPECT_EQ(Get('tmpd', number), kValueTooLarge);
+  EXPECT_EQ(Get('tmpd', number), kBadValueSize);
   EXPECT_EQ(Get('what', number), kPropertyUnknown);
   EXPECT_EQ(CallComponentGetPropertyInfo(Exporter(), 'scdv', 'dint', nullptr, nullptr, nullptr),
             kPropertyUnknown);

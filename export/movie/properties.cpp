@@ -156,7 +156,7 @@ ComponentResult GetProperty(MovieExporter* exporter, FourCC propertyClass, FourC
                             void* value, u32* sizeUsed) {
   const std::optional<Property> property = Describe(*exporter, propertyClass, id);
   if (!property) return kPropertyUnknown;
-  if (property->size > room) return kValueTooLarge;
+  if (property->size > room) return kBadValueSize;
   if (!(property->flags & Property::kReadable) || !value) return kBadParameter;
   if (const Status status = Get(*exporter, id, value)) return status;
   if (sizeUsed) *sizeUsed = property->size;
@@ -173,7 +173,7 @@ ComponentResult SetProperty(MovieExporter* exporter, FourCC propertyClass, FourC
     return kSuccess;
   }
   if (!value) return id == 'regt' ? kNoTrack : kBadParameter;
-  return size < property->size ? kValueTooLarge : Set(*exporter, id, value);
+  return size < property->size ? kBadValueSize : Set(*exporter, id, value);
 }
 
 bool IsOn(MovieExporter& exporter, FourCC id) { return *FindSwitch(exporter, id) != 0; }

@@ -433,11 +433,11 @@ TEST_F(AviExport, TellsTheSizeInWhichItWouldWriteAMovie) {
     return result ? result : pixels;
   };
   EXPECT_EQ(get('dedw'), kPropertyNotReady);
-  EXPECT_EQ(Set('pfsm', i16{0}), kValueTooLarge);
+  EXPECT_EQ(Set('pfsm', i16{0}), kBadValueSize);
   ASSERT_EQ(Set('pfsm', movie.get()), kSuccess);
   EXPECT_EQ(Set('dedw', i32{0}), kPropertyNotSettable);
   EXPECT_EQ(std::tuple(get('dedw'), get('derh'), get('dedh', 2), get('none')),
-            std::tuple(32, 24, kValueTooLarge, kPropertyUnknown));
+            std::tuple(32, 24, kBadValueSize, kPropertyUnknown));
 
   ChooseVideo('dvcp');
   EXPECT_EQ(std::tuple(get('derw'), get('derh')), std::tuple(720, 576));

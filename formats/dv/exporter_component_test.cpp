@@ -316,7 +316,7 @@ TEST_F(DvExporter, SettingsAreSetAsPropertiesAndStoredAsAtoms) {
   for (const f64 hertz : {-1.0, 65536.0, std::nan("")})
     EXPECT_EQ(Put('soun', 'srat', hertz), kBadParameter);
   EXPECT_EQ(Put('vide', 'frmt', 'seca'), kBadParameter);
-  EXPECT_EQ(Put('dvc!', 'lock', u32{1}), kValueTooLarge);
+  EXPECT_EQ(Put('dvc!', 'lock', u32{1}), kBadValueSize);
   EXPECT_EQ(Put('dvco', 'lock', Bool8{1}), kPropertyUnknown);
   EXPECT_EQ(Set('smec', Bool8{0}), kPropertyNotSettable);
   SwitchOn('vcom');

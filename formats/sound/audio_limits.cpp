@@ -70,7 +70,8 @@ Status LimitToResource(Instance settings) {
 }  // namespace
 
 Status LimitAudioSettings(FourCC fileType, Instance settings) {
-  if (const Status status = Set<u32>(settings, 'chlp', {exporting::kExportHelpPage})) return status;
+  if (const Status status = Set<u32>(settings, 'chlp', {StreamFormatRecord::kNonInterleaved}))
+    return status;
   switch (fileType) {
     case kAiff:
       return LimitToAiff(settings);

@@ -64,8 +64,8 @@ TEST_F(SoundExporter, KeepsItsProperties) {
   ASSERT_EQ(Set('lmmv', movie_.get()), kSuccess);
   EXPECT_EQ(CallComponentGetProperty(Exporter(), 'spit', 'lmmv', sizeof movie, &movie, &size), 0);
   EXPECT_EQ(std::pair(movie, size), std::pair(movie_.get(), u32{sizeof movie}));
-  EXPECT_EQ(CallComponentGetProperty(Exporter(), 'spit', 'lmmv', 1, &movie, &size), kValueTooLarge);
-  EXPECT_EQ(Set('ottr', u8{}), kValueTooLarge);
+  EXPECT_EQ(CallComponentGetProperty(Exporter(), 'spit', 'lmmv', 1, &movie, &size), kBadValueSize);
+  EXPECT_EQ(Set('ottr', u8{}), kBadValueSize);
   EXPECT_EQ(Set('pfsm', movie), kPropertyUnknown);
 
   int disposed = 0;

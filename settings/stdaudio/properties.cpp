@@ -45,7 +45,7 @@ ComponentResult WriteToStage(Audio& audio, const Found& found, u32 size, const v
 ComponentResult WriteToRow(Audio& audio, const PropertyRow& row, u32 size, const void* value) {
   if (!row.set) return kPropertyUnknown;  // two lists only claim to be settable
   if (!value && row.size > 0 && row.id != 'xprc') return kBadParameter;
-  if (value && size < row.size) return kValueTooLarge;
+  if (value && size < row.size) return kBadValueSize;
   // The value may lie in a handle, which moves once the host is called.
   const Bytes bytes = CopyOf({static_cast<const u8*>(value), !value     ? 0
                                                              : row.size ? row.size

@@ -10,7 +10,7 @@ using enum StreamFormatRecord::FormatFlag;
 template <class T>
 AudioStatus Allow(Choices<T>& choices, ByteView list) {
   choices.allowed = ListOf<T>(list);
-  return choices.allowed.empty() && !list.empty() ? kValueTooLarge : kSuccess;
+  return choices.allowed.empty() && !list.empty() ? kBadValueSize : kSuccess;
 }
 
 }  // namespace

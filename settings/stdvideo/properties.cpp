@@ -149,7 +149,7 @@ ComponentResult GetProperty(Video* video, FourCC propertyClass, FourCC id, u32 b
                             void* value, u32* sizeUsed) {
   const Property* property = FindProperty(kProperties, propertyClass, id);
   if (!property) return kPropertyUnknown;
-  if (property->size > bufferSize) return kValueTooLarge;
+  if (property->size > bufferSize) return kBadValueSize;
   if (!value) return kBadParameter;
   ComponentResult result = 0;
   if (const u32* field = OwnField(*video, id))

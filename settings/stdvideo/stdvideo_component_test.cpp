@@ -75,7 +75,7 @@ TEST_F(StdVideo, DerivesOnlyPlainSizesWithoutACompressor) {
 TEST_F(StdVideo, RefusesWhatItDoesNotOffer) {
   EXPECT_EQ(SetProperty('derw', 1), kPropertyNotSettable);
   EXPECT_EQ(SetProperty('iwdt', u16{1}), kPropertySizeWrong);
-  EXPECT_EQ(Ask('clap'), kValueTooLarge);
+  EXPECT_EQ(Ask('clap'), kBadValueSize);
   EXPECT_EQ(Ask('what'), kPropertyUnknown);
   EXPECT_EQ(Ask('iwdt'), kInformationUnsupported);
   EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSelectorUnsupported);

@@ -45,7 +45,7 @@ Status PrepareAudioDialog(Instance audio, Movie movie, Track track) {
   const std::vector<u32> layouts = LayoutsToOffer(channels);
   CallComponentSetProperty(audio, 'scda', 'crl#', static_cast<u32>(std::span(layouts).size_bytes()),
                            layouts.data());
-  set('chlp', kExportHelpPage);
+  set('chlp', u32{StreamFormatRecord::kNonInterleaved});  // in a file the channels lie together
   set('prmv', movie);
   set('prtk', track);
   return kSuccess;
