@@ -138,13 +138,16 @@ class SettingsWindow {
   void MarkOld() {
     if (!isOpen_ || std::exchange(isOld_, true)) return;
     if (isBusy_)
-      PostMessageW(window_, kRefreshMessage, 0, 0);
+      RefreshLater();
     else
       RefreshIfOld();
   }
 
+  void RefreshLater() const { PostMessageW(window_, kRefreshMessage, 0, 0); }
+
+  // It would close a list that the user has open.
   void RefreshIfOld() {
-    if (!std::exchange(isOld_, false) || !isOpen_) return;
+    if (listIsOpen_ || !std::exchange(isOld_, false) || !isOpen_) return;
     Attempt([this] { return session_.preview.Follow(); });
     Attempt([this] { return Refresh(); });
   }
@@ -227,13 +230,19 @@ class SettingsWindow {
       case CBN_SELCHANGE:
         return list.Has(index) ? Choose(item, list.Meant(index)) : kSuccess;
       case CBN_CLOSEUP:  // keys pass over what is disabled, but a click on it means nothing
+        listIsOpen_ = false;
+        RefreshLater();
         if (!list.Has(index)) return kSuccess;
         return Choose(item, list.entries[index].isEnabled ? index : list.chosen);
       case CBN_EDITCHANGE:
         isTyping_ = true;
         return kSuccess;
-      case CBN_DROPDOWN:
-        return item == ITEM_RATE ? TakeTypedText() : kSuccess;
+      case CBN_DROPDOWN: {
+        const ComponentResult result = item == ITEM_RATE ? TakeTypedText() : kSuccess;
+        RefreshIfOld();  // while the list is not in sight yet
+        listIsOpen_ = true;
+        return result;
+      }
       case CBN_KILLFOCUS: {
         const int next = GetDlgCtrlID(GetFocus());  // the two buttons see to the text themselves
         return item != ITEM_RATE || next == ITEM_OK || next == ITEM_CANCEL ? kSuccess
@@ -292,6 +301,7 @@ class SettingsWindow {
   bool isShowing_ = false;  // what the controls tell now is not the user's doing
   bool isOld_ = false;      // the view that is shown
   bool isTyping_ = false;   // the field of the rate holds a text that is not taken yet
+  bool listIsOpen_ = false;
   bool timerRuns_ = false;
 };
 

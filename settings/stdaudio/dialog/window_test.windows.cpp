@@ -94,6 +94,28 @@ TEST_F(AudioWindow, TheFocusStaysWithAParameterThatMoves) {
   EXPECT_EQ(client.Output().format, FourCC{'aac '});
 }
 
+TEST_F(AudioWindow, AnOpenListStaysOpenUntilItsUserHasChosen) {
+  const Client client;
+  const auto expectOpen = [](int item, bool isOpen) {
+    Look([=](Dialog dialog) {
+      const HWND window = static_cast<HWND>(HostRuntimeNativeWindowFromPort(dialog));
+      EXPECT_EQ(SendDlgItemMessageW(window, item, CB_GETDROPPEDSTATE, 0, 0), isOpen);
+    });
+  };
+  Do("1002 Down");
+  expectOpen(1002, true);
+  Look([&](Dialog) { EXPECT_EQ(client.Output().format, FourCC{'aac '}); });
+  Do("Return");
+  expectOpen(1002, false);
+  ExpectItems({{1002, R"(popup "AAC")"}, {1024, R"(popup "128")"}});
+  Do("1006=20 1006");
+  expectOpen(1006, true);
+  ExpectItems({{1006, R"(field "20.000")"}});
+  Do("Return 1");
+  EXPECT_EQ(client.Ask(), kSuccess);
+  EXPECT_EQ(client.Output().sampleRate, 20000);
+}
+
 TEST_F(AudioWindow, TakesATypedRateOnceAndStaysOpenForOneThatItRefuses) {
   const Client client;
   client.Set('osbd', At(11127.27));
