@@ -21,8 +21,8 @@ class Change {
   // Builds the chain for the settings, corrects them by it and updates their lists. A codec keeps
   // its settings while its format and cookie stay.
   AudioStatus Configure();
-  // The same for formats that have not changed: what was written to the converter itself stays too.
-  // In the end the standing chain takes over the new values, if it can, and so keeps its sound.
+  // The same, and what was written to the converter itself stays too. Where the formats come out as
+  // they were, the standing chain takes over the new values in the end, and so keeps its sound.
   AudioStatus Renew();
 
   // Changes the rate of the running converter, which keeps the sound that it holds. This touches

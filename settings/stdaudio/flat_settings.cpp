@@ -55,7 +55,9 @@ AudioStatus RestoreOutput(Change& change, const StoredValues& values) {
   settings.TakeOutput(values.output);
   settings.output.isChosen = true;
   settings.quality = values.quality.value_or(settings.quality);
-  const AudioStatus status = FitOutput(settings, values.output.format);
+  StreamFormatRecord format = values.output.format;
+  ObeyAllowedDepths(settings, format);
+  const AudioStatus status = FitOutput(settings, format);
   return status ? status : change.Configure();
 }
 

@@ -42,9 +42,15 @@ AudioStatus SwitchFormat(Change& change, FourCC id) {
     format.formatFlags = settings.lastPcmOutput.formatFlags;
     format.bitsPerChannel = settings.lastPcmOutput.bitsPerChannel;
     HostPcmFormatFillOut(&format);
+    ObeyAllowedDepths(settings, format);
   }
   const AudioStatus status = FitOutput(settings, format);
   return status ? status : change.Configure();
+}
+
+void ObeyAllowedDepths(const Settings& settings, StreamFormatRecord& format) {
+  const std::vector<u32>& allowed = settings.depths.allowed;
+  if (!allowed.empty() && FitDepth(allowed, format)) HostPcmFormatFillOut(&format);
 }
 
 AudioStatus FitOutput(Settings& settings, StreamFormatRecord format) {

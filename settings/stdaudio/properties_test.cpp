@@ -1,4 +1,5 @@
 #include "settings/stdaudio/stdaudio_testing.h"
+#include "support/atoms.h"
 
 namespace stdaudio {
 namespace {
@@ -214,6 +215,32 @@ TEST_F(StdAudioProperties, RestrictionsMoveTheOutputInside) {
   }
 }
 
+TEST_F(StdAudioProperties, LinearPcmComesBackInADepthThatTheClientAllows) {
+  const struct {
+    StreamFormatRecord before;
+    Ids allowed;
+    StreamFormatRecord after;
+  } cases[] = {{Pcm(16, kSignedLittle, 2), {24, 32}, Pcm(24, kSignedLittle, 2)},
+               {Pcm(24, kSignedBig, 2), {8, 16}, Pcm(16, kSignedBig, 2)},
+               {Pcm(24, kSignedBig, 2), {8, 24}, Pcm(24, kSignedBig, 2)},
+               {Pcm(32, kFloatLittle, 2), {8, 16}, Pcm(16, kSignedLittle, 2)},
+               {Pcm(32, kFloatLittle, 2), {16, 32}, Pcm(32, kFloatLittle, 2)}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const AudioClient audio;
+    audio.Convert(c.before, c.before);
+    const Bytes stored = audio.Flat();
+    audio.Set('osbd', Coded('ima4', 2));
+    EXPECT_EQ(audio.Set('crb#', c.allowed), kSuccess);
+    EXPECT_EQ(audio.Set('crf#', Ids{'lpcm'}), kSuccess);
+    EXPECT_EQ(audio.Output(), c.after);
+    audio.Set('crf#', Ids{});
+    audio.Set('osbd', Coded('ima4', 2));
+    EXPECT_EQ(audio.SetFlat(stored), kSuccess);
+    EXPECT_EQ(audio.Output(), c.after);
+  }
+}
+
 TEST_F(StdAudioProperties, ListsWhatCanBeChosen) {
   const AudioClient audio;
   EXPECT_EQ(audio.List<u32>('acf#'),
@@ -255,6 +282,25 @@ TEST_F(StdAudioProperties, ACodecKeepsItsSettingsWhileItsFormatStays) {
   EXPECT_EQ(audio.Set('osbd', Coded('alac', 2)), kSuccess);
   EXPECT_EQ(audio.Output().formatFlags, 3u);
   EXPECT_EQ(audio.List('kuki'), Bytes());
+}
+
+TEST_F(StdAudioProperties, AacKeepsTheSettingsWithWhichAFileDescribesIt) {
+  const AudioClient first, second;
+  first.Set('osbd', Coded('aac ', 2));
+  first.SetKilobits("64");
+  AtomBuilder chain;
+  chain.Add('frma', CopyOf(BytesOfValue(SwapBytes(FourCC{'mp4a'}))));
+  chain.Open('esds');
+  chain.Append(0u);
+  chain.Append(first.List('kuki'));
+  chain.Close();
+  chain.Add(0, {});
+  const OwnedHandle description(first.Get<Handle>('osdh'));
+  HostSoundDescriptionAddExtension(description.Get(), NewHandle(chain.Bytes()).Get(), 'wave');
+  EXPECT_EQ(second.Set('osdh', description.Get()), kSuccess);
+  EXPECT_EQ(second.Get<u32>('brat', 'otac'), 64000u);
+  EXPECT_EQ(second.Set('isdh', description.Get()), kSuccess);
+  EXPECT_FALSE(second.List('ikki').empty());
 }
 
 TEST_F(StdAudioProperties, DescriptionsCarryFormatAndLayout) {

@@ -55,9 +55,7 @@ AudioStatus RestrictDepths(Change& change, ByteView depths) {
   if (const AudioStatus status = Allow(settings.depths, depths)) return status;
   if (const AudioStatus status = UpdateDepthLists(settings)) return status;
   StreamFormatRecord format = settings.WantedOutput();
-  if (!IsPcm(format) || Holds(settings.depths.applicable, format.bitsPerChannel)) return kSuccess;
-  format.bitsPerChannel = NearestDepth(settings.depths.applicable, format.bitsPerChannel);
-  if (format.bitsPerChannel != 8 && !(format.formatFlags & kFloat)) format.formatFlags |= kSigned;
+  if (!FitDepth(settings.depths.allowed, format)) return kSuccess;
   HostPcmFormatFillOut(&format);
   settings.TakeOutputFormat(format);
   return change.Configure();

@@ -22,6 +22,8 @@ AudioStatus SetQuality(Change& change, u32 quality);
 // Another codec, as a user chooses it: the rest stays as far as it can, and linear PCM comes back
 // as it was last.
 AudioStatus SwitchFormat(Change& change, FourCC id);
+// Moves linear PCM that nobody has asked for just now into the depths that the client allows.
+void ObeyAllowedDepths(const Settings& settings, StreamFormatRecord& format);
 // Takes the format as the output, with the nearest applicable layout and rate. Builds no chain.
 AudioStatus FitOutput(Settings& settings, StreamFormatRecord format);
 // Takes a layout that is applicable, else -206. Builds no chain.

@@ -30,7 +30,8 @@ CookieReading ReadCookie(ByteView cookie, FourCC format) {
       return {.fits = false, .saysLittleEndian = isPcm && (data.Big<u16>() & 0xFF) != 0};
     if (atom->type != 'frma') continue;
     const FourCC named = data.Big<FourCC>();
-    if (!isPcm || !Holds(kWidePcm, named)) return {.fits = named == format};
+    const bool namesAac = format == 'aac ' && named == 'mp4a';  // as files call it
+    if (!isPcm || !Holds(kWidePcm, named)) return {.fits = named == format || namesAac};
   }
   return {.fits = !Holds(kNamedInTheirCookie, format)};
 }

@@ -84,6 +84,8 @@ TEST(StdAudioModel, ReadsWhoseACookieIs) {
       {Atoms({{'frma', "QDM2"}}), 'QDM2', true, false},
       {Atoms({{'frma', "QDM2"}}), 'alac', false, false},
       {Atoms({{'QDCA', "1234"}}), 'QDM2', false, false},
+      {Atoms({{'frma', "mp4a"}}), 'aac ', true, false},
+      {Atoms({{'frma', "mp4a"}}), 'alac', false, false},
       {Atoms({{'frma', "in24"}}), 'lpcm', true, false},
       {Atoms({{'frma', "ulaw"}, {'enda', little}}), 'lpcm', false, false},
       {Atoms({{'frma', "in24"}, {'enda', little}}), 'lpcm', false, true},

@@ -48,9 +48,22 @@ void ListDepths(const StreamFormatRecord& output, Choices<u32>& depths) {
   }
 }
 
-u32 NearestDepth(std::span<const u32> depths, u32 depth) {
-  const auto deeper = std::ranges::upper_bound(depths, depth);
-  return deeper == depths.begin() ? *deeper : *(deeper - 1);
+bool FitDepth(std::vector<u32> allowed, StreamFormatRecord& output) {
+  using enum StreamFormatRecord::FormatFlag;
+  Choices<u32> choices{std::move(allowed), {}, {}};
+  StreamFormatRecord fitted = output;
+  ListDepths(fitted, choices);
+  if (choices.applicable.empty()) {
+    fitted.formatFlags = (fitted.formatFlags & ~kFloat) | kSigned;
+    ListDepths(fitted, choices);
+  }
+  const std::vector<u32>& depths = choices.applicable;
+  if (depths.empty() || Holds(depths, fitted.bitsPerChannel)) return false;
+  const auto deeper = std::ranges::upper_bound(depths, fitted.bitsPerChannel);
+  fitted.bitsPerChannel = deeper == depths.begin() ? *deeper : *(deeper - 1);
+  if (fitted.bitsPerChannel != 8 && !(fitted.formatFlags & kFloat)) fitted.formatFlags |= kSigned;
+  output = fitted;
+  return true;
 }
 
 }  // namespace stdaudio

@@ -17,7 +17,9 @@ f64 NearestRate(const RateRanges& ranges, f64 rate);
 
 // Fills in the available and the applicable depths; a codec has none.
 void ListDepths(const StreamFormatRecord& output, Choices<u32>& depths);
-// Of a list that ascends: the deepest that is no deeper, else the first.
-u32 NearestDepth(std::span<const u32> depths, u32 depth);
+// Moves linear PCM to the deepest applicable depth that is no deeper, else to the first. Where
+// floats have none they become integers. Leaves the packet fields to be filled out; false = nothing
+// changed.
+bool FitDepth(std::vector<u32> allowed, StreamFormatRecord& output);
 
 }  // namespace stdaudio
