@@ -69,12 +69,14 @@ ComponentResult GetRootAtoms(Record* exporter, AtomContainer* container) {
   return writer.Result();
 }
 
-// Selector 141, likewise.
+// Selector 141, likewise. After a failure the settings are as before.
 template <class Record>
 ComponentResult SetRootAtoms(Record* exporter, AtomContainer container) {
   if (!container) return kBadParameter;
+  auto settings = exporter->settings;
   RootAtomReader reader(container);
-  VisitAtoms(exporter->settings, reader);
+  VisitAtoms(settings, reader);
+  if (reader.Result() == kSuccess) exporter->settings = std::move(settings);
   return reader.Result();
 }
 

@@ -29,6 +29,24 @@ TEST_F(LinkDialog, BeginsWithTheMovieAndEndsInTheFile) {
             "\tquitwhendone=true\tsrc=file:///C:/a.mov\ttype=kind\tvolume=80\t/>");
 }
 
+TEST_F(LinkDialog, KeepsOnlyAPlaceThatTheUserHasChanged) {
+  const auto setPlace = [this](std::string url) {
+    HostMovieSetDefaultDataRef(
+        movie_.get(), NewHandle({reinterpret_cast<const u8*>(url.c_str()), url.size() + 1}).Get(),
+        'url ');
+  };
+  setPlace("file:///C:/a.mov");
+  EXPECT_EQ(RunDialog("17 2"), kCancelled);
+  setPlace("file:///C:/b.mov");
+  ExpectItems({{4, R"(field "file:///C:/b.mov")"}, {17, R"(check "Play automatically" off)"}});
+  Confirm("17 6=kind");
+  EXPECT_EQ(StoredAtom({'src '}), std::nullopt);
+  setPlace("file:///C:/c.mov");
+  ExpectItems({{4, R"(field "file:///C:/c.mov")"}, {6, R"(field "kind")"}});
+  Confirm("4=mine");
+  EXPECT_EQ(StoredAtom({'src '}), (Bytes{'m', 'i', 'n', 'e'}));
+}
+
 TEST_F(LinkDialog, WhatItsItemsCannotShowSurvives) {
   const std::pair<FourCC, Bytes> stored[] = {
       {'src ', Bytes(400, 'a')}, {'volu', {1, 0}}, {'LOOP', {0, 5}}, {'ptv ', {0, 9}}};

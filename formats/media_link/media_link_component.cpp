@@ -15,9 +15,20 @@ namespace {
 
 struct LinkExporter {
   Instance self;
-  LinkSettings settings;
-  bool hasSettings;  // of the first movie or of a container; they serve every later movie
+  LinkSettings settings;  // without a place, unless one was chosen: each movie has its own
+  bool hasSettings;       // of the first movie or of a container; they serve every later movie
+
+  LinkSettings SettingsFor(Movie movie) const { return hasSettings ? settings : PlaybackOf(movie); }
+  void Keep(LinkSettings kept) {
+    settings = std::move(kept);
+    hasSettings = true;
+  }
 };
+
+Status MakeLink(const LinkSettings& settings, Movie movie, LinkSettings& link) {
+  link = settings;
+  return link.url.empty() ? TakeLocation(movie, link) : kSuccess;
+}
 
 ComponentResult Open(void*, Instance self) {
   return NewInstanceRecord<LinkExporter>(self) ? kSuccess : kOutOfMemory;
@@ -44,12 +55,10 @@ Status WriteText(const FileSpec* file, const std::string& text) {
 
 ComponentResult ExportToFile(LinkExporter* exporter, const FileSpec* file, Movie movie, Track, i32,
                              i32) {
-  LinkSettings link = exporter->hasSettings ? exporter->settings : PlaybackOf(movie);
-  if (link.url.empty())
-    if (const Status status = TakeLocation(movie, link)) return status;
+  LinkSettings settings = exporter->SettingsFor(movie), link;
+  if (const Status status = MakeLink(settings, movie, link)) return status;
   if (link.url.empty()) return kNoMovie;
-  if (!exporter->hasSettings) exporter->settings = link;
-  exporter->hasSettings = true;
+  exporter->Keep(std::move(settings));
 
   const Status status = WriteText(file, LinkText(link));
   return status ? status : SetFileType(file);
@@ -75,13 +84,17 @@ ComponentResult ExportToDataRef(LinkExporter* exporter, Handle dataRef, FourCC r
 }
 
 Status AskUser(LinkExporter& exporter, Movie movie, Track) {
-  if (!exporter.hasSettings) {
-    LinkSettings link = PlaybackOf(movie);
-    if (const Status status = TakeLocation(movie, link)) return status;
-    exporter.settings = std::move(link);
-    exporter.hasSettings = true;
+  const LinkSettings settings = exporter.SettingsFor(movie);
+  LinkSettings shown;
+  if (const Status status = MakeLink(settings, movie, shown)) return status;
+  LinkSettings chosen = shown;
+  if (const Status status = RunExportDialog(exporter.self, chosen)) return status;
+  if (chosen.url == shown.url) {
+    chosen.url = settings.url;
+    if (chosen.mimeType == shown.mimeType) chosen.mimeType = settings.mimeType;
   }
-  return RunExportDialog(exporter.self, exporter.settings);
+  exporter.Keep(std::move(chosen));
+  return kSuccess;
 }
 
 ComponentResult SetSettings(LinkExporter* exporter, AtomContainer container) {

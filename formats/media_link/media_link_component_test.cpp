@@ -55,7 +55,7 @@ TEST_F(MediaLink, PointsAtAMovieFileByItsContents) {
   EXPECT_EQ(info.type, FourCC{'lmlk'});
 }
 
-TEST_F(MediaLink, TakesItsSettingsFromTheFirstMovieAndStoresThem) {
+TEST_F(MediaLink, KeepsAllOfTheFirstMovieButItsPlace) {
   const OwnedMovie movie = MovieAt("file:///C:/a.dv");
   for (const auto& [type, bytes] : {std::pair('play', "\1"s),
                                     {'ctyp', "none"},
@@ -72,17 +72,22 @@ TEST_F(MediaLink, TakesItsSettingsFromTheFirstMovieAndStoresThem) {
     StandInAddUserDataItem(HostMovieGetUserData(movie.get()), type, static_cast<u32>(bytes.size()),
                            bytes.data());
   HostMovieSetVolume(movie.get(), -0x100);
-  const std::string all =
-      R"(autoplay="true" controller="false" fullscreen="full" href="here" kioskmode="true" )"
-      R"(loop="palindrome" movieid="7" moviename="new" playeveryframe="true" lmnext="then" )"
-      R"(quitwhendone="true" src="file:///C:/a.dv" volume="0")";
-  EXPECT_EQ(Attributes(movie.get()), all);
-  EXPECT_EQ(Attributes(MovieAt("file:///C:/b.dv").get()), all);
+  const auto allFor = [](const std::string& url) {
+    return R"(autoplay="true" controller="false" fullscreen="full" href="here" kioskmode="true" )"
+           R"(loop="palindrome" movieid="7" moviename="new" playeveryframe="true" lmnext="then" )"
+           R"(quitwhendone="true" src=")" +
+           url + R"(" volume="0")";
+  };
+  EXPECT_EQ(Attributes(movie.get()), allFor("file:///C:/a.dv"));
+  const OwnedMovie second = MovieAt("file:///C:/b.dv");
+  EXPECT_EQ(Attributes(second.get()), allFor("file:///C:/b.dv"));
 
   const OwnedHandle stored = SettingsAtoms();
   ASSERT_EQ(HostComponentOpenDefaultOut('spit', 'embd', exporter_.Out()), kSuccess);
   ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), stored.Get()), kSuccess);
-  EXPECT_EQ(Attributes(NewTestMovie().get()), all);
+  EXPECT_EQ(Attributes(second.get()), allFor("file:///C:/b.dv"));
+  SetAtom(0, 'src ', BytesOf("chosen"));
+  EXPECT_EQ(Attributes(second.get()), allFor("chosen"));
 
   OwnedHandle empty;
   HostAtomContainerCreate(empty.Out());

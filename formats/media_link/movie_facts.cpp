@@ -89,8 +89,8 @@ Status TakeLocation(Movie movie, LinkSettings& settings) {
 
   u8 type[kTextFieldSize];
   settings.url = TextIn(url.Get());
-  settings.mimeType =
-      CallDataHandlerGetMimeType(handler.Get(), type) == kSuccess ? TextOf(type) : "";
+  if (settings.mimeType.empty() && CallDataHandlerGetMimeType(handler.Get(), type) == kSuccess)
+    settings.mimeType = TextOf(type);
   return kSuccess;
 }
 

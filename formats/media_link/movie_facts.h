@@ -9,7 +9,8 @@ namespace media_link {
 // How it wants to be played: by its volume and its user data.
 LinkSettings PlaybackOf(Movie movie);
 
-// Where its default data reference points, and what type of data is there, if that is known.
+// Where its default data reference points, and what type of data is there, if that is known and the
+// settings do not say it.
 Status TakeLocation(Movie movie, LinkSettings& settings);
 
 }  // namespace media_link
