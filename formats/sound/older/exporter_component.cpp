@@ -28,6 +28,21 @@ ComponentResult Open(void*, Instance self) {
 // It has no properties, though it says that it can be asked.
 ComponentResult RefuseProperty(void*) { return kSelectorUnsupported; }
 
+// The coding of a WAVE file follows from its sample size, which some formats say only by their
+// name.
+Status KeepSampleSizeAlone(SoundDescHandle description) {
+  constexpr u32 kWidest = 32;
+  StreamFormatRecord stream{};
+  exporting::MemoryWatch watch;
+  watch(HostSoundDescriptionGetProperty(description, 'sdes', 'asbd', sizeof stream, &stream,
+                                        nullptr));
+  SoundFormatDesc& sound = *static_cast<SoundFormatDesc*>(*description);
+  if (stream.bitsPerChannel != 0)
+    sound.sampleSize = static_cast<i16>(std::min(stream.bitsPerChannel, kWidest));
+  sound.format = 0;
+  return watch.Failure();
+}
+
 ComponentResult SetSampleDescription(OlderExporter* exporter, SoundDescHandle description,
                                      FourCC mediaType) {
   if (mediaType != 'soun') return kUnsupportedType;
@@ -38,9 +53,8 @@ ComponentResult SetSampleDescription(OlderExporter* exporter, SoundDescHandle de
   if (!description) return kSuccess;
   Status status = kSuccess;
   exporter->chosen.Reset(HostHandleDuplicateChecked(description, &status));
-  // The coding of a WAVE file follows from its sample size.
   if (exporter->chosen && exporter->fileType == kWave)
-    static_cast<SoundFormatDesc*>(*exporter->chosen.Get())->format = 0;
+    status = KeepSampleSizeAlone(exporter->chosen.Get());
   return status ? status : exporting::CompleteCodecSettings(exporter->chosen.Get());
 }
 
@@ -92,6 +106,11 @@ ComponentResult GetSettings(OlderExporter* exporter, AtomContainer* atoms) {
     CodecParameters sound;
     if (const Status status = ChooseFormat(exporter->fileType, exporter->chosen.Get(), {}, sound))
       return status;
+    // The settings know wide samples by their names alone.
+    if (sound.format == 'raw ' && sound.sampleSize > 16) {
+      sound.format = sound.sampleSize > 24 ? 'in32' : 'in24';
+      sound.sampleSize = 16;
+    }
     if (const Status status = GiveToSettings(sound, settings.Get())) return status;
   }
   OwnedHandle made;

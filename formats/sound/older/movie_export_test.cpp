@@ -417,6 +417,30 @@ TEST_F(OlderSoundExport, SettingsTravelInAContainer) {
   EXPECT_EQ(CallMovieExporterSetSettings(Exporter(), nullptr), kBadParameter);
 }
 
+TEST_F(OlderSoundExport, AWaveFileKeepsItsSampleSizeInStoredSettings) {
+  AddSoundTrack(TheMovie(), Ramp(600), 1, 600);
+  const auto writtenFormat = [&] {
+    std::filesystem::remove(file_);
+    EXPECT_EQ(Export(TheMovie()), kSuccess);
+    return FileContents().format;
+  };
+  using namespace sndfile;
+  for (const auto& [format, written] : {std::pair('in24', kPcm24),
+                                        {'in32', kPcm32},
+                                        {'fl64', kPcm32},
+                                        {'twos', kPcm16},
+                                        {'raw ', kUnsigned8}}) {
+    SCOPED_TRACE(CodeText(format));
+    OpenOlder(kWave);
+    ASSERT_EQ(Choose(format, format == 'raw ' ? 8 : 16, 1, 600), kSuccess);
+    EXPECT_EQ(writtenFormat(), kWaveFile | written);
+    const OwnedHandle atoms = SettingsAtoms();
+    OpenOlder(kWave);
+    ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
+    EXPECT_EQ(writtenFormat(), kWaveFile | written);
+  }
+}
+
 TEST_F(OlderSoundExport, TakesOverWhenTheHostAsksForIt) {
   for (const u32 setting : {2, 0}) {
     StandInSetGlobalSetting('lges', 'snda', sizeof setting, &setting);
