@@ -63,6 +63,30 @@ TEST_F(SoundOfMovie, KeepsOfItsOwnFormatWhatTheFileCarries) {
   }
 }
 
+TEST_F(SoundOfMovie, ChosenChannelsComeBackAfterAMovieThatHasFewer) {
+  const OwnedMovie stereo = MovieOf(TestTone(800, 2, 8000)), six = NewTestMovie();
+  AddTrackOf(six.get(), 'soun', 8000, TestSoundDescription('in24', 6, 24, 8000),
+             {{std::vector<u8>(400 * 6 * 3), 1, 400}});
+  Open('AIFF');
+  SwitchOn('hrau');
+  ASSERT_EQ(Choose('in24', 24, 6), kSuccess);
+  const OwnedHandle atoms = SettingsAtoms();
+  for (const bool fromAtoms : {false, true}) {
+    Open('AIFF');
+    SwitchOn('hrau');
+    ASSERT_EQ(
+        fromAtoms ? CallMovieExporterSetSettings(Exporter(), atoms.Get()) : Choose('in24', 24, 6),
+        kSuccess);
+    for (const auto& [movie, channels] :
+         {std::pair(six.get(), 6), {stereo.get(), 2}, {six.get(), 6}, {stereo.get(), 2}}) {
+      std::filesystem::remove(file_);
+      ASSERT_EQ(Export(movie), kSuccess);
+      EXPECT_EQ(FileContents().channels, channels) << fromAtoms;
+      EXPECT_EQ(FileContents().format, kAiffFile | kPcm24);
+    }
+  }
+}
+
 TEST_F(SoundOfMovie, WritesARangeOfOneTrackBehindWhatTheFileHolds) {
   const OwnedMovie movie = MovieOf(TestTone(8000, 2, 8000, 500));
   const Track track = AddSoundTrack(movie.get(), sound_, 2, 8000);

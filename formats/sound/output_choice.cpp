@@ -124,9 +124,22 @@ Status OutputChoice::GiveSource(Movie movie, Track track) {
     if (const Status status = exporting::CountDiscreteChannels(movie, track, channels))
       return status;
     if (const Status status = DescribeOwnSound(movie, track, source)) return status;
+    if (const Status status = GiveBackChannels(source.format.channelsPerFrame)) return status;
     if (const Status status = GiveAsDescription(settings, 'isdh', source)) return status;
   }
   return fileType_ == kAiff ? OfferAiffLayouts(settings, channels) : kSuccess;
+}
+
+// An output has no more channels than its source, so one that was chosen with more may have lost
+// some to the source before.
+Status OutputChoice::GiveBackChannels(u32 channelsOfSource) {
+  StreamFormatRecord output{};
+  if (!chosen_ || !audioSettingsKnowChosen_) return kSuccess;
+  if (const Status status = GetAudio(audioSettings_.Get(), 'osbd', &output)) return status;
+  const u32 possible = std::min(chosen_->format.channelsPerFrame, channelsOfSource);
+  return output.channelsPerFrame < possible
+             ? GiveAsDescription(audioSettings_.Get(), 'osdh', *chosen_)
+             : kSuccess;
 }
 
 Status OutputChoice::GiveChosen() {

@@ -37,6 +37,7 @@ class OutputChoice {
   Status ClosingOnFailure(Status status);
   Status Configure(Movie movie, Track track);
   Status GiveSource(Movie movie, Track track);
+  Status GiveBackChannels(u32 channelsOfSource);
   Status DescribeComponent(OwnedHandle& description);
   Status Choose(SoundDescHandle description);
   Status ChooseAsComponent();
