@@ -46,7 +46,9 @@ bool SizeChoices::CanScale() const {
 }
 
 // Fitting changes the size of the frames, which some prescribe.
-bool SizeChoices::CanFit() const { return entry_ != kEncoderSize && !IsVideoFormat(entry_); }
+bool SizeChoices::CanFit() const {
+  return !IsVideoFormat(entry_) && (entry_ != kEncoderSize || !facts_.ofEncoder);
+}
 
 std::string SizeChoices::FormatNote() const {
   const int preset = facts_.ofEncoder ? kSizePresets.EntryOf(facts_.ofEncoder) : 0;

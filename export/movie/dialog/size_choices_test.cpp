@@ -53,6 +53,7 @@ TEST(SizeChoices, StoreWhatWasUsedAndKeepTheRest) {
       {{kOddShape, true, 'fitn'}, {{kDeinterlaceBox, 1}}, {kOddShape, true, 'fitn', true}},
       {{kOddShape, false, 'fitn'}, {{kWidthField, 0, ""}}, {{{0, 200}}}},
       {{kNtsc, false, 'fit '}, {}, {kNtsc, false, 'lett'}},
+      {{{}, true, 'fit '}, {}, {{}, true, 'fit '}},
   };
   for (const Case& c : cases) {
     SizeChoices choices(c.stored, {{32, 24}});
