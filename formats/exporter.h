@@ -17,6 +17,7 @@ struct Exporter {
   exporting::ProgressClient progress;
   OwnedInstance child;
   DataSources sources;
+  Movie exportedMovie = nullptr;  // by selector 136, while its MovieSources last
   Movie sizeMovie = nullptr;  // 'pfsm': the movie of which the size properties speak
 };
 

@@ -22,10 +22,11 @@ inline Status ReadFrameRate(AtomContainer container, Fixed& rate) {
   return status;
 }
 
-// The rate at which a video source is written: the exporter's or, where none is set, what the
+// The rate at which a video source is written: the exporter's or, where none is set, what a client's
 // source wishes; 0 for none.
-inline Fixed FrameRateFor(Fixed ofExporter, exporting::Questions& source) {
+inline Fixed FrameRateFor(Fixed ofExporter, bool isOfMovie, exporting::Questions& source) {
   if (ofExporter != kRateNotSet) return ofExporter;
+  if (isOfMovie) return 0;
   settings::TprlRecord temporal{};
   return source('tprl', temporal) ? std::max(Fixed{temporal.frameRate}, 0) : 0;
 }

@@ -9,10 +9,13 @@ namespace formats {
 // Selector 136: the data sources of one movie, which are among the exporter's while this lasts.
 class MovieSources {
  public:
-  MovieSources(Exporter& exporter, Movie movie, Track track, i32 start, i32 duration)
-      : exporter_(exporter), movie_(movie), track_(track), start_(start), duration_(duration) {}
+  MovieSources(Exporter& exporter, Movie movie, Track track, i32 start, i32 duration);
   MovieSources(const MovieSources&) = delete;
   ~MovieSources();
+
+  // Switches a property of the child on for as long as this lasts; before Add, as the child looks
+  // at it there. One that refuses goes on without.
+  void SwitchOn(FourCC property);
 
   // Kind is 'vide' or 'soun'. Both throw std::bad_alloc.
   Status Add(FourCC kind);
@@ -35,7 +38,8 @@ class MovieSources {
   const Movie movie_;
   const Track track_;
   const i32 start_, duration_;
-  std::vector<DataSource> sources_;
+  std::vector<DataSource> sources_;  // with the track id 0 until they are registered
+  std::vector<std::pair<FourCC, Bool8>> switchesBefore_;
 };
 
 }  // namespace formats

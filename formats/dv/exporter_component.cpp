@@ -1,9 +1,9 @@
-#include "export/apertures.h"
 #include "formats/dv/exporter_dialog.h"
 #include "formats/dv/exporter_properties.h"
 #include "formats/movie_sources.h"
 #include "formats/root_atoms.h"
 #include "host/preferences.h"
+#include "host/tracks.h"
 #include "runtime/dispatch.h"
 #include "settings/image_compressors.h"
 #include "support/exported.h"
@@ -27,20 +27,9 @@ ComponentResult ExportMovie(StreamExporter* exporter, Handle dataRef, FourCC ref
                             Track track, i32 start, i32 duration) {
   if (!movie && track) movie = HostTrackGetMovie(track);
   MovieSources sources(*exporter, movie, track, start, duration);
-  // The older movie exporter, which may be the child, refuses this: it has one form of sound only.
-  const auto wantShortStereo = [&](Bool8 on) {
-    CallComponentSetProperty(exporter->child.Get(), 'spit', 'smss', sizeof on, &on);
-  };
-  Bool8 before = 0;
-  CallComponentGetProperty(exporter->child.Get(), 'spit', 'smss', sizeof before, &before, nullptr);
-  const ScopeExit putBack([&] {
-    wantShortStereo(before);
-    exporter->movieScaling = 0;
-  });
-  wantShortStereo(1);
+  sources.SwitchOn('smss');  // the older movie exporter refuses: it has one form of sound only
   if (const Status status = sources.AddIfPresent('soun')) return status;
   if (const Status status = sources.Add('vide')) return status;
-  exporter->movieScaling = exporting::DefaultScalingFor(exporting::ApertureModeOf(movie));
   return sources.Write(dataRef, refType);
 }
 

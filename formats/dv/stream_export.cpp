@@ -1,5 +1,6 @@
 #include "formats/dv/stream_export.h"
 
+#include "export/apertures.h"
 #include "formats/dv/picture_export.h"
 #include "formats/dv/sound_export.h"
 #include "formats/output_file.h"
@@ -42,8 +43,10 @@ Status WriteStream(const StreamExporter& exporter, exporting::DataRef destinatio
 
   const ExportSettings& settings = exporter.settings;
   const StreamKind kind = settings.Stream();
+  const FourCC scalingOfMovie =
+      exporting::DefaultScalingFor(exporting::ApertureModeOf(exporter.exportedMovie));
   PictureExport pictures(
-      *videoSource, {kind, settings.scaling, exporter.movieScaling, videoSource->takesOlderRoad});
+      *videoSource, {kind, settings.scaling, scalingOfMovie, videoSource->takesOlderRoad});
   std::optional<SoundExport> sound;
   if (soundSource) {
     if (!settings.Sound()) return kRateUnsupported;

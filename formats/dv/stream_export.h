@@ -10,7 +10,6 @@ namespace dv {
 // The record of a SpitDVC instance.
 struct StreamExporter : formats::Exporter {
   ExportSettings settings;
-  FourCC movieScaling = 0;  // what suits the movie, while one is exported
   bool soundThroughOlderConverter = false;
   OwnedKW<KWObject> propertyList;  // made when it is first asked for
 };

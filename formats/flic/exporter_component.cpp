@@ -14,17 +14,12 @@ using namespace formats;
 
 struct FlicExporter : Exporter {
   ExportSettings settings;
-
-  void SettleFrameRate() {
-    if (settings.frameRate == kRateNotSet) settings.frameRate = kUsualFrameRate;
-  }
 };
 
 ComponentResult ToDataRef(FlicExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                           Track track, i32 start, i32 duration) {
   MovieSources sources(*exporter, movie, track, start, duration);
   if (const Status status = sources.Add('vide')) return status;
-  exporter->SettleFrameRate();
   return sources.Write(dataRef, refType);
 }
 
@@ -36,14 +31,14 @@ ComponentResult FromDataSources(FlicExporter* exporter, Handle dataRef, FourCC r
   exporting::Questions questions = QuestionsTo(*video);
   const OutputSize size = OutputSize::AskedOf(questions);
   ExportSettings settings = exporter->settings;
-  settings.frameRate = FrameRateFor(settings.frameRate, questions);
-  if (settings.frameRate == 0) settings.frameRate = kUsualFrameRate;
+  settings.frameRate = FrameRateFor(settings.frameRate, exporter->exportedMovie, questions);
   if (const Status status = questions.Failure()) return status;
+  if (settings.frameRate == 0) settings.frameRate = kUsualFrameRate;
   return Export(*exporter, settings, *video, size, {dataRef, refType});
 }
 
 Status AskUser(FlicExporter& exporter, Movie, Track) {
-  exporter.SettleFrameRate();
+  if (exporter.settings.frameRate == kRateNotSet) exporter.settings.frameRate = kUsualFrameRate;
   return RunExportDialog(exporter.self, exporter.settings);
 }
 

@@ -182,10 +182,11 @@ TEST_F(FlicExport, TakesSizeAndRateFromTheSourceUnlessTheRateIsSet) {
   EXPECT_EQ(HeaderField<u32>(8), u32{kHeight << 16 | 20});
   EXPECT_EQ(ImageTypes(), (std::vector{kByteRun, kWordDelta, kByteRun, kWordDelta}));
   EXPECT_EQ(PixelsShownAt(Reopened(file_).get(), 60), Bytes(3 * 20 * kHeight, 102));
-
-  ChooseRate(0);
+  EXPECT_EQ(HeaderField<u32>(16), 50u);
+  ScriptedSource plain = SourceOf({Plain(51)});
+  plain.AddTo(Exporter());
   ASSERT_EQ(ExportSources(), kSuccess);
-  EXPECT_EQ(HeaderField<u32>(16), 100u);
+  EXPECT_EQ(HeaderField<u32>(16), 100u) << "the next source has wishes of its own";
 }
 
 TEST_F(FlicExport, ExportsARangeOfAMovieThatHasPictures) {

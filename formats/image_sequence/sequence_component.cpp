@@ -2,10 +2,8 @@
 #include "formats/image_sequence/sequence_dialog.h"
 #include "formats/image_sequence/sequence_export.h"
 #include "formats/movie_sources.h"
-#include "host/component_calls.h"
 #include "runtime/dispatch.h"
 #include "support/exported.h"
-#include "support/scope_exit.h"
 
 // SpitImageSequence: writes the video of a movie as numbered still images.
 namespace image_sequence {
@@ -17,11 +15,6 @@ constexpr FourCC kSpaceAtom = '" "?';
 
 struct SequenceExporter : Exporter {
   Settings settings;
-  bool replacesTarget = false;  // while a movie is exported
-
-  void SettleFrameRate() {
-    if (settings.frameRate == kRateNotSet) settings.frameRate = 0;
-  }
 };
 
 ComponentResult ToFile(Exporter* exporter, const FileSpec* file, Movie movie, Track track,
@@ -35,24 +28,20 @@ ComponentResult ToFile(Exporter* exporter, const FileSpec* file, Movie movie, Tr
 
 ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                           Track track, i32 start, i32 duration) {
-  constexpr Bool8 kAlwaysRender = 1;
-  CallComponentSetProperty(exporter->child.Get(), 'spit', 'vcom', sizeof kAlwaysRender,
-                           &kAlwaysRender);
   MovieSources sources(*exporter, movie, track, start, duration);
+  sources.SwitchOn('vcom');
   if (const Status status = sources.Add('vide')) return status;
-  exporter->SettleFrameRate();
-  exporter->replacesTarget = true;
-  const ScopeExit forget([&] { exporter->replacesTarget = false; });
   return sources.Write(dataRef, refType);
 }
 
 ComponentResult FromDataSources(SequenceExporter* exporter, Handle dataRef, FourCC refType) {
   const std::optional<DataSource> video = exporter->sources.Newest('vide');
   if (!dataRef || refType != 'alis' || !video) return kBadParameter;
+  const bool isOfMovie = exporter->exportedMovie != nullptr;
   exporting::Questions questions = QuestionsTo(*video);
-  const Fixed rate = FrameRateFor(exporter->settings.frameRate, questions);
+  const Fixed rate = FrameRateFor(exporter->settings.frameRate, isOfMovie, questions);
   if (const Status status = questions.Failure()) return status;
-  return Export(exporter->settings, rate, *video, {dataRef, refType}, exporter->replacesTarget,
+  return Export(exporter->settings, rate, *video, {dataRef, refType}, isOfMovie,
                 exporter->progress);
 }
 
@@ -66,7 +55,7 @@ ComponentResult ValidateImages(Exporter* exporter, Movie movie, Track track, Boo
 }
 
 Status AskUser(SequenceExporter& exporter, Movie, Track) {
-  exporter.SettleFrameRate();
+  if (exporter.settings.frameRate == kRateNotSet) exporter.settings.frameRate = 0;
   return RunExportDialog(exporter.self, exporter.settings);
 }
 
@@ -113,15 +102,16 @@ ComponentResult TakeImageSettings(AtomContainer container, Settings& settings) {
 
 ComponentResult SetSettings(SequenceExporter* exporter, AtomContainer container) {
   if (!container) return kBadParameter;
-  Settings& settings = exporter->settings;
+  Settings settings = CopyOf(exporter->settings);
   if (const Status status = ReadFrameRate(container, settings.frameRate)) return status;
   if (const Status status = ReadNumberIfThere(container, {'ftyp'}, settings.format)) return status;
   if (HostAtomNthChildOfType(container, 0, 'vide', 1))
     if (const ComponentResult result = TakeImageSettings(container, settings)) return result;
   u8 space = settings.spaceBeforeNumber;
-  const Status status = ReadNumberIfThere(container, {kSpaceAtom}, space);
+  if (const Status status = ReadNumberIfThere(container, {kSpaceAtom}, space)) return status;
   settings.spaceBeforeNumber = space != 0;
-  return status;
+  exporter->settings = std::move(settings);
+  return kSuccess;
 }
 
 using Selectors =

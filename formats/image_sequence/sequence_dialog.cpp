@@ -23,8 +23,7 @@ struct Format {
 struct Choices {
   Choices(const Settings& stored, std::vector<Format> offered, std::vector<std::string> usualRates)
       : formats(std::move(offered)),
-        settings{stored.frameRate, stored.format, CopyOfHandle(stored.imageSettings.Get()),
-                 stored.spaceBeforeNumber},
+        settings(CopyOf(stored)),
         rate({kRateField, kRatePopup, std::move(usualRates), true}, stored.frameRate) {}
 
   std::vector<Format> formats;

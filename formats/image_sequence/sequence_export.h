@@ -3,6 +3,7 @@
 #include "export/data_file.h"
 #include "export/progress.h"
 #include "formats/frame_rate.h"
+#include "host/handle_bytes.h"
 
 namespace image_sequence {
 
@@ -12,6 +13,12 @@ struct Settings {
   OwnedHandle imageSettings;               // a container as that made it; may be none
   bool spaceBeforeNumber = true;
 };
+
+// Throws std::bad_alloc.
+inline Settings CopyOf(const Settings& settings) {
+  return {settings.frameRate, settings.format, CopyOfHandle(settings.imageSettings.Get()),
+          settings.spaceBeforeNumber};
+}
 
 // Opens the graphics exporter of a format, with the settings in a container if there is one.
 Status OpenGraphicsExporter(FourCC format, AtomContainer settings, OwnedInstance& exporter);
