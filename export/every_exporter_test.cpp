@@ -3,8 +3,9 @@
 
 #include "codecs/audio/complaining_decoder_testing.h"
 #include "export/data_source.h"
-#include "export/export_testing.h"
+#include "export/export_dialog_testing.h"
 #include "formats/flic/flic_file_testing.h"
+#include "host/atom_values.h"
 #include "runtime/all_components_testing.h"
 #include "support/scope_exit.h"
 
@@ -228,6 +229,118 @@ TEST_F(ExportTest, NoExporterTakesADecodersComplaintForTheEndOfTheSound) {
         EXPECT_EQ(run(), kSuccess);
         ComplainingDecoder::requestsLeft = 3;
         EXPECT_EQ(run(), kDamagedData);
+      }
+}
+
+class EveryUsedExporter : public ExportDialogTest {
+ protected:
+  using Files = std::map<std::string, Bytes>;
+
+  void SetUp() override {
+    ExportDialogTest::SetUp();
+    other_ = NewTestMovie(1000);
+    AddPictureTrack(other_.get(), {.width = 48, .height = 16, .count = 5, .duration = 100});
+    AddSoundTrack(other_.get(), TestTone(5500, 1, 11025), 1, 11025);
+    for (const auto& [movie, url] :
+         {std::pair(movie_.get(), "file:///C:/a.mov"), {other_.get(), "file:///D:/b.avi"}})
+      HostMovieSetDefaultDataRef(
+          movie, NewHandle({reinterpret_cast<const u8*>(url), std::strlen(url) + 1}).Get(), 'url ');
+  }
+  void TearDown() override {
+    other_.reset();
+    ExportDialogTest::TearDown();
+  }
+
+  // All that an export of the movie leaves.
+  Files Written(Movie movie) {
+    Files files;
+    if (exporterWritesHandles_) {
+      const OwnedHandle resource = NewHandle({});
+      EXPECT_EQ(CallMovieExporterToHandle(Exporter(), resource.Get(), movie, nullptr, 0, INT32_MAX),
+                kSuccess);
+      const std::span<const u8> bytes = HandleBytes(resource.Get());
+      files["resource"] = {bytes.begin(), bytes.end()};
+      return files;
+    }
+    std::ofstream(file_).close();
+    EXPECT_EQ(Export(movie), kSuccess);
+    for (const auto& entry : std::filesystem::directory_iterator(folder_.Path())) {
+      std::ifstream file(entry.path(), std::ios::binary);
+      files[entry.path().filename().string()] = {std::istreambuf_iterator<char>(file), {}};
+    }
+    for (const auto& [name, bytes] : files) std::filesystem::remove(folder_ / name);
+    return files;
+  }
+
+  OwnedMovie other_;
+  bool exporterWritesHandles_ = false;
+};
+
+// Copies of the container, each with another atom cut short.
+std::vector<OwnedHandle> CutContainers(AtomContainer whole) {
+  std::vector<OwnedHandle> cut;
+  const std::function<void(Atom)> cutBelow = [&](Atom parent) {
+    for (Atom atom = 0; HostAtomQuery200(whole, parent, atom, &atom) == kSuccess && atom;) {
+      const std::vector<u8> bytes = AtomBytes(whole, atom);
+      if (bytes.empty()) {
+        cutBelow(atom);
+        continue;
+      }
+      FourCC type = 0;
+      i32 id = 0;
+      HostAtomQuery232(whole, atom, &type, &id);
+      OwnedHandle& copy = cut.emplace_back(CopyOfHandle(whole));  // its atoms have the same numbers
+      HostAtomRemove(copy.Get(), atom);
+      HostAtomAddChild(copy.Get(), parent, type, id, 0, static_cast<u32>(bytes.size() - 1),
+                       bytes.data());
+    }
+  };
+  cutBelow(0);
+  return cut;
+}
+
+TEST_F(EveryUsedExporter, MakesTheFilesOfAFreshOne) {
+  for (const FourCC type : {'spit', 'spt1'})
+    for (const Component component : AllComponents(type))
+      for (const Bool8 audioSettings : {1, 0}) {
+        SCOPED_TRACE(testing::Message() << NameOf(component) << ", 'hrau' " << +audioSettings);
+        const FourCC format = SpecOf(component).subtype;
+        const bool isMovie = format == 'MooV';
+        const auto openFresh = [&] {
+          EXPECT_EQ(HostComponentOpenInstanceOut(component, exporter_.Out()), kSuccess);
+          return !audioSettings || Set('hrau', audioSettings) == kSuccess;
+        };
+        if (!openFresh()) continue;
+        exporterWritesHandles_ = format == 'snd ';
+        // The dialog of the audio settings exists on Windows alone.
+        const bool hasDialog = isMovie || !audioSettings;
+        // Movies need a compressor. The dialog of sound files stores what it shows.
+        const auto chooseCompressor = [&] {
+          if (isMovie) Confirm("3 9=JPEG 1");
+        };
+        const std::string all = audioSettings ? "3 \"9=Motion JPEG A\" 1 5 4=Custom 5=64 6=48 1 14"
+                                              : StepsThroughExportDialog(format);
+        chooseCompressor();
+        const Files fresh = Written(movie_.get());
+
+        if (hasDialog) Confirm(all);
+        std::vector<OwnedHandle> refused = CutContainers(SettingsAtoms().Get());
+        std::erase_if(refused, [&](const OwnedHandle& atoms) {
+          return CallMovieExporterSetSettings(Exporter(), atoms.Get()) == kSuccess;
+        });
+        EXPECT_FALSE(refused.empty());
+
+        openFresh();
+        std::swap(movie_, other_);
+        chooseCompressor();
+        Written(movie_.get());
+        if (hasDialog) {
+          EXPECT_EQ(RunDialog(all + " 2"), kCancelled);
+        }
+        std::swap(movie_, other_);
+        for (const OwnedHandle& atoms : refused)
+          EXPECT_NE(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
+        EXPECT_TRUE(Written(movie_.get()) == fresh);
       }
 }
 

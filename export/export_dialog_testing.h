@@ -3,6 +3,26 @@
 #include "dialogs/dialog_testing.h"
 #include "export/export_testing.h"
 
+// Steps that use every item of the dialog of such an exporter, and confirm those that open over it.
+inline std::string StepsThroughExportDialog(FourCC subtype) {
+  switch (subtype) {
+    case 'MooV':
+      return R"(3 "9=Motion JPEG A" 1 4 5 4=Custom 5=64 6=48 7 8=Crop 9 1 6 3=8 1 11 15=#2 14 7 7 8)";
+    case 'VfW ':
+      return R"(5 "5=DV - PAL" 1 6 3=8 1 3 3 4)";
+    case 'FLI ':
+      return "4 5 6 11=25 10=3";
+    case 'grex':
+      return "4=JPEG 5 4=100 1 8=25 7=3 9";
+    case 'dvc!':
+      return "5 4 5 7 8=#2 10=DVCPRO 12=#2 13=#2 15 14=Crop";
+    case 'embd':
+      return "4=a 6=b 8=c 10=1 14=7 15=#3 16=#3 17 18 19 20 21 25=d 29=e 32";
+    default:
+      return "13=Uncompressed 8=#5 3=8 5 4 7 6";
+  }
+}
+
 // Tests of an exporter's dialog, with a small movie that has pictures and sound.
 class ExportDialogTest : public ExportTest {
  protected:

@@ -42,7 +42,6 @@ ComponentResult DisposeDataProcs(MovieExporter* exporter, DataPropertyProc prope
   std::erase_if(exporter->sources,
                 [&](const DataSource& added) { return added.IsMadeOf(property, fetch, refCon); });
   const OwnedSource source(static_cast<MovieSource*>(refCon));
-  if (source && source->Kind() == 'soun') exporter->soundSettingsInUse.Reset();
   return kSuccess;
 }
 

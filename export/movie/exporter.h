@@ -8,12 +8,12 @@
 #include "export/movie/exporter_kind.h"
 #include "export/progress.h"
 #include "export/video/video_settings.h"
-#include "host/owned_instance.h"
+#include "host/handle_bytes.h"
 
 namespace exporting {
 
-// What the settings component for video knows of sizes and shapes, which its flat settings do not
-// hold. The comments name its properties.
+// What the settings component for video knows of the sizes and shapes of the output, which its flat
+// settings do not hold. The comments name its properties.
 struct VideoGeometry {
   struct Frame {
     FixedSize size;
@@ -27,17 +27,21 @@ struct VideoGeometry {
   Bool8 usesEncoderFrame = 1;  // 'uenf'
   Bool8 deinterlace = 0;       // 'dint'
   FourCC scalingMode = 0;      // 'scam'
-  FourCC apertureMode = 0;     // of the source, from which 'dscm' follows
-  stdvideo::Size source;       // 'swdt', 'shgt'
 
   const Frame& Output() const {
     return usesEncoderFrame && ofEncoder.size.Given() ? ofEncoder : chosen;
   }
 };
 
+// What it should know of the movie or track that is exported.
+struct SourceGeometry {
+  FourCC apertureMode = 0;  // from which 'dscm' follows
+  stdvideo::Size size;      // 'swdt', 'shgt'
+};
+
 enum class SaveStyle : u16 { kPlain = 1, kCompressedHeader = 2, kHinted = 3 };
 
-// What a client stores as settings atoms, and what the dialog edits.
+// What a client stores as settings atoms, and what the dialog edits. An export changes none of it.
 struct ExportSettings {
   bool exportsVideo = true, exportsSound = true;
   OwnedHandle video, sound;  // the flat settings of their components; none = their defaults
@@ -49,6 +53,22 @@ struct ExportSettings {
   SaveStyle saveStyle = SaveStyle::kPlain;
   OwnedHandle hints;  // atoms for the hint exporter
 };
+
+// Throws std::bad_alloc.
+inline ExportSettings CopyOf(const ExportSettings& settings) {
+  return {
+      .exportsVideo = settings.exportsVideo,
+      .exportsSound = settings.exportsSound,
+      .video = CopyOfHandle(settings.video.Get()),
+      .sound = CopyOfHandle(settings.sound.Get()),
+      .geometry = settings.geometry,
+      .mayCopyVideo = settings.mayCopyVideo,
+      .effects = {CopyOfHandle(settings.effects[0].Get()), CopyOfHandle(settings.effects[1].Get())},
+      .movieTimeScale = settings.movieTimeScale,
+      .fastStart = settings.fastStart,
+      .saveStyle = settings.saveStyle,
+      .hints = CopyOfHandle(settings.hints.Get())};
+}
 
 // Properties that choose a road. Some have a preference of the host behind them, until they are
 // first read or set.
@@ -91,7 +111,6 @@ struct MovieExporter {
   void* moviePropertyRefCon = nullptr;
 
   std::vector<DataSource> sources;
-  OwnedInstance soundSettingsInUse;  // audio settings that know the sound of the open source
 };
 
 }  // namespace exporting

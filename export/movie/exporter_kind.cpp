@@ -1,7 +1,6 @@
 #include "export/movie/exporter_kind.h"
 
 #include "export/movie/properties.h"
-#include "export/movie/settings_bridge.h"
 #include "export/movie/settings_queries.h"
 #include "export/sources/exported_sound_source.h"
 #include "export/sources/older_choice.h"
@@ -16,36 +15,25 @@ Status OpenSoundThroughExporter(MovieExporter& exporter, Selection selection, Ow
     if (tracks.empty()) return kNoTrack;
     if (tracks.size() == 1) selection.track = tracks.front();
   }
-  return OpenExportedSoundSource(selection, MovieSource::kFull, QueryFor(exporter, 'soun'), source);
+  return OpenExportedSoundSource(selection, MovieSource::kFull,
+                                 QueryFor(exporter, 'soun', selection), source);
 }
 
 Status OpenSound(MovieExporter& exporter, const Selection& selection, OwnedSource& source) {
   const Switches& switches = exporter.switches;
-  exporter.soundSettingsInUse.Reset();
   if (switches.throughSoundExporter) return OpenSoundThroughExporter(exporter, selection, source);
-  if (switches.audioSettings)
-    if (const Status status = FitAudioSettings(
-            selection.movie, selection.track, exporter.settings.sound, exporter.soundSettingsInUse))
-      return status;
   const SoundForm form = switches.shortStereoSound      ? SoundForm::kShortStereo
                          : switches.olderSoundConverter ? SoundForm::kShort
                                                         : SoundForm::kForSettings;
-  return OpenSoundSource(selection, form, exporter.records, QueryFor(exporter, 'soun'), source);
+  return OpenSoundSource(selection, form, exporter.records, QueryFor(exporter, 'soun', selection),
+                         source);
 }
 
 Status OpenVideo(MovieExporter& exporter, const Selection& selection, OwnedSource& source) {
-  ExportSettings& settings = exporter.settings;
-  NoteSourceGeometry(selection.movie, selection.track, settings.geometry);
-  MemoryWatch watch;
-  if (OwnedInstance video;
-      watch(OpenVideoSettings('vide', settings, MovieExporter::kVideoPrefFlags, video)))
-    watch(TakeFlatSettings('vide', video.Get(), settings.video));
-  if (const Status status = watch.Failure()) return status;
-
-  const VideoChoice choice{.framesAreScaled = settings.geometry.Output().size.Given() ||
+  const VideoChoice choice{.framesAreScaled = exporter.settings.geometry.Output().size.Given() ||
                                               exporter.switches.framesAreScaled,
                            .alwaysRender = IsOn(exporter, 'vcom')};
-  return OpenVideoSource(selection, choice, QueryFor(exporter, 'vide'), source);
+  return OpenVideoSource(selection, choice, QueryFor(exporter, 'vide', selection), source);
 }
 
 Status OpenSource(MovieExporter& exporter, FourCC kind, const Selection& selection,

@@ -1,5 +1,6 @@
+#include "export/data_source.h"
 #include "export/export_testing.h"
-#include "host/atom_containers.h"
+#include "host/atom_values.h"
 #include "host/length_prefixed.h"
 
 // The exporter's small selectors, its properties and its settings atoms.
@@ -180,6 +181,51 @@ TEST_F(MovieExporterTest, SettingsComeBackFromTheirAtoms) {
                        : std::ranges::equal(HandleBytes(again.Get()), HandleBytes(whole.Get())));
     return status;
   });
+}
+
+TEST_F(MovieExporterTest, OptionsOfAFilterAloneAreNoFilter) {
+  ChooseVideo('jpeg');
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  for (const Bool8 bySequence : {0, 1}) {
+    Set('vseq', bySequence);
+    for (const FourCC type : {'more', 'what'}) {
+      const OwnedHandle atoms = SettingsAtoms();
+      const Atom video = AtomAt(atoms.Get(), {'vide'});
+      if (const Atom old = AtomAt(atoms.Get(), {'vide', 'effe'})) HostAtomRemove(atoms.Get(), old);
+      Atom filter = 0;
+      HostAtomAddChild(atoms.Get(), video, 'effe', 2, 0, 0, nullptr, &filter);
+      HostAtomAddChild(atoms.Get(), filter, type, 1, 0, 4, "\0\0\0");
+      ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
+      EXPECT_EQ(Export(movie.get()), kSuccess);
+    }
+  }
+}
+
+// Their rate and channels follow the sound that is exported.
+TEST_F(MovieExporterTest, AudioSettingsThatNobodyChoseSuitEachSource) {
+  SwitchOn('hrau');
+  const OwnedMovie speech = NewTestMovie(), music = NewTestMovie();
+  AddSoundTrack(speech.get(), TestTone(2000, 1, 11025), 1, 11025);
+  AddSoundTrack(music.get(), TestTone(8000, 2, 48000), 2, 48000);
+  std::vector<exporting::DataSource> sources;
+  for (const Movie movie : {speech.get(), music.get()}) {
+    exporting::DataSource& source = sources.emplace_back(exporting::DataSource{'soun', 0});
+    ASSERT_EQ(
+        CallMovieExporterNewGetDataProc(Exporter(), 'soun', &source.timeScale, movie, nullptr, 0,
+                                        600, &source.property, &source.fetch, &source.refCon),
+        kSuccess);
+    ASSERT_EQ(CallMovieExporterAddDataSource(Exporter(), 'soun', source.timeScale, &source.trackId,
+                                             source.property, source.fetch, source.refCon),
+              kSuccess);
+  }
+  EXPECT_EQ(ExportSources(), kSuccess);
+  const file_walk::File file = file_walk::Walk(file_);
+  ASSERT_EQ(file.tracks.size(), 2u);
+  EXPECT_EQ(file.tracks[0].timeScale, 11025u);
+  EXPECT_EQ(file.tracks[1].timeScale, 48000u);
+  for (const exporting::DataSource& source : sources)
+    CallMovieExporterDisposeGetDataProc(Exporter(), source.property, source.fetch, source.refCon);
 }
 
 TEST_F(MovieExporterTest, AtomsThatAreMissingTurnOffAndShortOnesChangeNothing) {

@@ -113,6 +113,11 @@ Status ReadSide(const Group& video, FourCC type, Instance component, FourCC prop
 }
 
 Status ReadVideo(const Group& video, ExportSettings& read) {
+  const bool isWhole = video.Child('trnc');
+  if (isWhole)
+    for (OwnedHandle& effect : read.effects) effect.Reset();
+  if (isWhole || AtomAt(video.container, {'isiz'})) read.geometry.chosen.size = {};
+
   const FourCC kind = VideoSettingsKind();
   OwnedInstance component;
   if (const Status status = HostComponentOpenDefaultOut('scdi', kind, component.Out()))
@@ -150,14 +155,16 @@ Status ReadSound(AtomContainer container, FourCC kind, ExportSettings& read) {
 
 // Three atoms can tell the style, of which the youngest counts. Those that are too short do not.
 Status ReadSaving(const Group& save, ExportSettings& read) {
+  const bool hasHints = save.Child('hint'), isWhole = save.Child('ssty');
   u8 fast = read.fastStart;
   save.Read('fast', fast);
   read.fastStart = fast != 0;
 
   if (u8 compressed = 0; save.Child('cmpm') && save.Read('cmpm', compressed) == kSuccess)
     read.saveStyle = compressed ? SaveStyle::kCompressedHeader : SaveStyle::kPlain;
+  if (isWhole) read.hints.Reset();
   if (const Status status = save.ReadChildren('hint', 1, read.hints)) return status;
-  u16 style = static_cast<u16>(read.hints ? SaveStyle::kHinted : read.saveStyle);
+  u16 style = static_cast<u16>(hasHints ? SaveStyle::kHinted : read.saveStyle);
   save.Read('ssty', style);
   read.saveStyle = SaveStyle{style};
   return kSuccess;
@@ -190,24 +197,10 @@ ComponentResult GetSettingsAtoms(MovieExporter* exporter, AtomContainer* contain
 
 ComponentResult SetSettingsAtoms(MovieExporter* exporter, AtomContainer container) {
   if (!container) return kBadParameter;
-  ExportSettings& settings = exporter->settings;
-  ExportSettings read;
-  read.geometry = settings.geometry;
-  read.mayCopyVideo = settings.mayCopyVideo;
-  read.fastStart = settings.fastStart;
-  read.saveStyle = settings.saveStyle;
+  ExportSettings read = CopyOf(exporter->settings);
+  read.movieTimeScale = 0;
   if (const Status status = ReadAtoms(container, SoundSettingsKind(*exporter), read)) return status;
-
-  if (read.sound) exporter->soundSettingsInUse.Reset();
-  const auto keepUnlessRead = [](OwnedHandle& old, OwnedHandle& fresh) {
-    if (!fresh) fresh = std::move(old);
-  };
-  keepUnlessRead(settings.video, read.video);
-  keepUnlessRead(settings.sound, read.sound);
-  keepUnlessRead(settings.effects[0], read.effects[0]);
-  keepUnlessRead(settings.effects[1], read.effects[1]);
-  keepUnlessRead(settings.hints, read.hints);
-  settings = std::move(read);
+  exporter->settings = std::move(read);
   return kSuccess;
 }
 

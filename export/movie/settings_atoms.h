@@ -13,7 +13,9 @@ namespace exporting {
 
 ComponentResult GetSettingsAtoms(MovieExporter* exporter, AtomContainer* container);
 
-// What the container does not hold stays as it is; so does everything after a failure.
+// After a failure everything stays as it is. So does what the container lacks, but for what the
+// exporter itself would have stored: a 'vide' atom with 'trnc' says all of the video's filter and
+// size, and a 'save' atom with 'ssty' all of the hints.
 ComponentResult SetSettingsAtoms(MovieExporter* exporter, AtomContainer container);
 
 }  // namespace exporting

@@ -100,9 +100,6 @@ Status PushGeometry(const VideoGeometry& geometry, Instance video) {
   properties.Set('uenf', geometry.usesEncoderFrame);
   properties.Set('dint', geometry.deinterlace);
   properties.Set('scam', geometry.scalingMode);
-  properties.Set('dscm', DefaultScalingFor(geometry.apertureMode));
-  properties.Set('swdt', geometry.source.width);
-  properties.Set('shgt', geometry.source.height);
   return properties.Failure();
 }
 
@@ -132,30 +129,29 @@ Status PullGeometry(Instance video, VideoGeometry& geometry) {
   return properties.Failure();
 }
 
-void NoteSourceGeometry(Movie movie, Track track, VideoGeometry& geometry) {
-  geometry.apertureMode = ApertureModeOf(movie);
+SourceGeometry GeometryOf(Movie movie, Track track) {
+  const FourCC mode = ApertureModeOf(movie);
   if (track) {
     FixedSize size;
     HostTrackGetDimensions(track, &size.width, &size.height);
-    geometry.source = {static_cast<u32>(size.width >> 16), static_cast<u32>(size.height >> 16)};
-    return;
+    return {mode, {static_cast<u32>(size.width >> 16), static_cast<u32>(size.height >> 16)}};
   }
   Rect box{};
   if (movie) HostMovieGetBox(movie, &box);
-  geometry.source = {static_cast<u32>(box.right - box.left),
-                     static_cast<u32>(box.bottom - box.top)};
+  return {mode, {static_cast<u32>(box.right - box.left), static_cast<u32>(box.bottom - box.top)}};
 }
 
 Status GiveSourceGeometry(Instance video, Movie movie, Track track) {
-  VideoGeometry geometry;
-  NoteSourceGeometry(movie, track, geometry);
+  const SourceGeometry source = GeometryOf(movie, track);
   GeometryProperties properties(video);
-  if (const FourCC scaling = DefaultScalingFor(geometry.apertureMode))
+  if (const FourCC scaling = DefaultScalingFor(source.apertureMode))
     properties.Set('dscm', scaling);
-  properties.Set('swdt', geometry.source.width);
-  properties.Set('shgt', geometry.source.height);
+  properties.Set('swdt', source.size.width);
+  properties.Set('shgt', source.size.height);
   return properties.Failure();
 }
+
+namespace {
 
 Status GiveSourceSound(Instance audio, Movie movie, Track track) {
   OwnedAudioReader reader;
@@ -183,11 +179,13 @@ Status GiveSourceSound(Instance audio, Movie movie, Track track) {
   return CallComponentSetProperty(audio, 'scda', 'isdh', sizeof input, &input);
 }
 
-Status FitAudioSettings(Movie movie, Track track, OwnedHandle& flat, OwnedInstance& audio) {
+}  // namespace
+
+Status OpenSoundSettingsFor(Movie movie, Track track, FourCC kind, Handle flat,
+                            OwnedInstance& instance) {
+  if (const Status status = OpenSoundSettings(kind, flat, instance)) return status;
   MemoryWatch watch;
-  if (watch(OpenSoundSettings('audi', flat.Get(), audio)) &&
-      watch(GiveSourceSound(audio.Get(), movie, track)))
-    watch(TakeFlatSettings('audi', audio.Get(), flat));
+  if (kind == 'audi' && movie) watch(GiveSourceSound(instance.Get(), movie, track));
   return watch.Failure();
 }
 

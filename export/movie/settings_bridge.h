@@ -1,6 +1,7 @@
 #pragma once
 
 #include "export/movie/exporter.h"
+#include "host/owned_instance.h"
 
 // The exporter keeps flat settings and leaves their meaning to the settings components: these load
 // an instance of one, and take back what it holds.
@@ -24,15 +25,13 @@ Status TakeFlatSettings(FourCC kind, Instance instance, OwnedHandle& flat);
 Status PushGeometry(const VideoGeometry& geometry, Instance video);
 Status PullGeometry(Instance video, VideoGeometry& geometry);
 
-// Size and aperture mode of what is exported; track 0 is the whole movie.
-void NoteSourceGeometry(Movie movie, Track track, VideoGeometry& geometry);
+// Of what is exported; track 0 is the whole movie, and movie 0 nothing yet.
+SourceGeometry GeometryOf(Movie movie, Track track);
 Status GiveSourceGeometry(Instance video, Movie movie, Track track);
 
-// Tells audio settings which sound they will get.
-Status GiveSourceSound(Instance audio, Movie movie, Track track);
-
-// Audio settings leave open what follows the source, such as the sample rate, until they know it.
-// This settles that in the flat settings, and leaves the instance open that did it.
-Status FitAudioSettings(Movie movie, Track track, OwnedHandle& flat, OwnedInstance& audio);
+// The same for sound. Audio settings leave open what follows the source, such as the sample rate;
+// an instance that is opened here has settled it.
+Status OpenSoundSettingsFor(Movie movie, Track track, FourCC kind, Handle flat,
+                            OwnedInstance& instance);
 
 }  // namespace exporting

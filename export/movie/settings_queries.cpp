@@ -13,7 +13,8 @@ namespace exporting {
 namespace {
 
 // Writes what the exporter knows itself.
-Status AnswerOwnVideo(const ExportSettings& settings, FourCC code, void* value) {
+Status AnswerOwnVideo(const ExportSettings& settings, const SourceGeometry& source, FourCC code,
+                      void* value) {
   const VideoGeometry& geometry = settings.geometry;
   const VideoGeometry::Frame& frame = geometry.Output();
   const auto answer = [&](const auto& own) {
@@ -36,9 +37,9 @@ Status AnswerOwnVideo(const ExportSettings& settings, FourCC code, void* value) 
     case 'scam':
       return answer(geometry.scalingMode);
     case 'dscm':
-      return answer(DefaultScalingFor(geometry.apertureMode));
+      return answer(DefaultScalingFor(source.apertureMode));
     case 'srap':
-      return answer(geometry.apertureMode);
+      return answer(source.apertureMode);
     case 'dint':
       return answer(geometry.deinterlace);
     case 'trnc':
@@ -62,13 +63,14 @@ Status AskVideoComponent(const ExportSettings& settings, FourCC code, void* valu
   return CallStdCompressionGetInfo(video.Get(), code, value);
 }
 
-Status AnswerVideo(MovieExporter& exporter, FourCC code, void* value) {
+Status AnswerVideo(MovieExporter& exporter, const SourceGeometry& source, FourCC code,
+                   void* value) {
   constexpr FourCC kOfComponent[] = {'mpes', 'tprl', 'sptl', 'psfr', 'mfra', 'ends',
                                      'hard', 'cmfr', 'bfra', 'cdec', 'drat'};
   if (std::ranges::count(kOfComponent, code))
     return AskVideoComponent(exporter.settings, code, value);
   if (code != 'mpso' || !exporter.kind->tellsSkipping)
-    return AnswerOwnVideo(exporter.settings, code, value);
+    return AnswerOwnVideo(exporter.settings, source, code, value);
   if (!IsOn(exporter, 'skip')) return AskVideoComponent(exporter.settings, code, value);
   StorePropertyValue(value, Bool8{1});
   return kBadParameter;  // as all that the exporter knows itself
@@ -113,7 +115,35 @@ Status AnswerAudio(Instance audio, FourCC code, void* value) {
   return status;
 }
 
-Status AnswerSound(const MovieExporter& exporter, FourCC code, void* value) {
+// Sound settings that know the sound of a movie. They stay open while the exporter's stay the same.
+class SoundSettingsOfMovie {
+ public:
+  explicit SoundSettingsOfMovie(const Selection& source) : source_(source) {}
+
+  Status Open(FourCC kind, Handle flat, Instance& sound) {
+    const std::span<const u8> bytes = HandleBytes(flat);
+    if (!instance_ || kind != kind_ || !std::ranges::equal(bytes, flat_)) {
+      OwnedInstance opened;
+      if (const Status status =
+              OpenSoundSettingsFor(source_.movie, source_.track, kind, flat, opened))
+        return status;
+      instance_ = std::move(opened);
+      kind_ = kind;
+      flat_.assign(bytes.begin(), bytes.end());
+    }
+    sound = instance_.Get();
+    return kSuccess;
+  }
+
+ private:
+  const Selection source_;
+  FourCC kind_ = 0;
+  std::vector<u8> flat_;
+  OwnedInstance instance_;
+};
+
+Status AnswerSound(const MovieExporter& exporter, SoundSettingsOfMovie& settings, FourCC code,
+                   void* value) {
   constexpr FourCC kOfSoundSettings[] = {'ssir', 'ssrt', 'ssss', 'sscc', 'ssct', 'cdec'};
   if (code == 'cvbr' || code == 'ucfg' || code == 'hrau') {
     StorePropertyValue(value, code == 'hrau' ? exporter.switches.audioSettings : Bool8{1});
@@ -121,22 +151,27 @@ Status AnswerSound(const MovieExporter& exporter, FourCC code, void* value) {
   }
   const FourCC kind = SoundSettingsKind(exporter);
   if (kind == 'soun' && !std::ranges::count(kOfSoundSettings, code)) return kBadParameter;
-  if (kind == 'audi' && exporter.soundSettingsInUse)
-    return AnswerAudio(exporter.soundSettingsInUse.Get(), code, value);
 
-  OwnedInstance sound;
-  if (const Status status = OpenSoundSettings(kind, exporter.settings.sound.Get(), sound))
+  Instance sound = 0;
+  if (const Status status = settings.Open(kind, exporter.settings.sound.Get(), sound))
     return status;
-  return kind == 'audi' ? AnswerAudio(sound.Get(), code, value)
-                        : CallStdCompressionGetInfo(sound.Get(), code, value);
+  return kind == 'audi' ? AnswerAudio(sound, code, value)
+                        : CallStdCompressionGetInfo(sound, code, value);
 }
 
 }  // namespace
 
 SettingsQuery QueryFor(MovieExporter& exporter, FourCC kind) {
-  return [&exporter, kind](FourCC code, void* value) {
+  return QueryFor(exporter, kind, {});
+}
+
+SettingsQuery QueryFor(MovieExporter& exporter, FourCC kind, const Selection& source) {
+  const auto sound = std::make_shared<SoundSettingsOfMovie>(source);
+  const SourceGeometry geometry = GeometryOf(source.movie, source.track);
+  return [&exporter, kind, sound, geometry](FourCC code, void* value) {
     if (std::ranges::count(exporter.kind->unansweredQuestions, code)) return kBadParameter;
-    return kind == 'vide' ? AnswerVideo(exporter, code, value) : AnswerSound(exporter, code, value);
+    return kind == 'vide' ? AnswerVideo(exporter, geometry, code, value)
+                          : AnswerSound(exporter, *sound, code, value);
   };
 }
 

@@ -66,10 +66,9 @@ ComponentResult ExportMovie(MovieExporter* exporter, Handle dataRef, FourCC refT
   if (settings.exportsSound && IsHeard(movie, track))
     if (const Status status = AddOwnSource(exporter->self, 'soun', selection, sound)) return status;
   if (settings.exportsVideo && exporter->kind->isSeen(movie, track)) {
+    Bool8& framesAreScaled = exporter->switches.framesAreScaled;
     const ScopeExit putBack(
-        [exporter, before = std::exchange(exporter->switches.framesAreScaled, Bool8{1})] {
-          exporter->switches.framesAreScaled = before;
-        });
+        [&, before = std::exchange(framesAreScaled, 1)] { framesAreScaled = before; });
     if (const Status status = AddOwnSource(exporter->self, 'vide', selection, video)) return status;
   }
   if (exporter->sources.empty()) return kNoTrack;

@@ -4,6 +4,7 @@
 
 #include "export/apertures.h"
 #include "export/times.h"
+#include "export/video/frame_filter.h"
 #include "export/video/level_limits.h"
 #include "export/video/passes.h"
 #include "host/image_codec_calls.h"
@@ -67,6 +68,8 @@ void AskCompression(Questions& ask, VideoSettings& video) {
   }
   ask('cdec', video.codecSettings);
   ask('iflt', video.filter);
+  // Options may be stored for a filter that was never chosen.
+  if (EffectTypeOf(video.filter.Get()) == 0) video.filter.Reset();
 }
 
 Status AskPasses(Questions& ask, VideoSettings& video) {

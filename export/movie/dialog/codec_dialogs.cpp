@@ -12,18 +12,17 @@ namespace exporting {
 namespace {
 
 // Each is empty when it cannot be opened with all of the settings.
-OwnedInstance OpenVideo(FourCC kind, const ExportSettings& settings) {
+OwnedInstance OpenVideo(FourCC kind, const CodecDialogs& dialogs) {
   OwnedInstance video;
-  if (OpenVideoSettings(kind, settings, MovieExporter::kVideoPrefFlags, video)) video.Reset();
+  if (OpenVideoSettings(kind, dialogs.settings, MovieExporter::kVideoPrefFlags, video) ||
+      (kind == 'vide' && GiveSourceGeometry(video.Get(), dialogs.movie, dialogs.track)))
+    return {};
   return video;
 }
 
-OwnedInstance OpenSound(const CodecDialogs& dialogs) {
-  const FourCC kind = SoundSettingsKind(dialogs.exporter);
+OwnedInstance OpenSound(FourCC kind, const CodecDialogs& dialogs) {
   OwnedInstance sound;
-  if (OpenSoundSettings(kind, dialogs.settings.sound.Get(), sound)) return {};
-  if (kind == 'audi' && dialogs.movie &&
-      GiveSourceSound(sound.Get(), dialogs.movie, dialogs.track) == kOutOfMemory)
+  if (OpenSoundSettingsFor(dialogs.movie, dialogs.track, kind, dialogs.settings.sound.Get(), sound))
     return {};
   return sound;
 }
@@ -54,20 +53,22 @@ Status PrepareAudioDialog(Instance audio, Movie movie, Track track) {
 }  // namespace
 
 std::string CodecDialogs::VideoSummary() const {
-  return SummaryOf(OpenVideo(VideoSettingsKind(), settings).Get());
+  return SummaryOf(OpenVideo(VideoSettingsKind(), *this).Get());
 }
 
-std::string CodecDialogs::SoundSummary() const { return SummaryOf(OpenSound(*this).Get()); }
+std::string CodecDialogs::SoundSummary() const {
+  return SummaryOf(OpenSound(SoundSettingsKind(exporter), *this).Get());
+}
 
 FourCC CodecDialogs::VideoCodec() const {
   settings::SptlRecord spatial{};
-  CallStdCompressionGetInfo(OpenVideo(VideoSettingsKind(), settings).Get(), 'sptl', &spatial);
+  CallStdCompressionGetInfo(OpenVideo(VideoSettingsKind(), *this).Get(), 'sptl', &spatial);
   return spatial.codecType;
 }
 
 void CodecDialogs::AskForVideo() {
   const FourCC kind = VideoSettingsKind();
-  const OwnedInstance video = OpenVideo(kind, settings);
+  const OwnedInstance video = OpenVideo(kind, *this);
   if (!video) return;
   CallStdCompressionSetInfo(video.Get(), 'shee', &owner);
   if (RequestSettingsForMovie(video.Get(), movie, track) == kSuccess)
@@ -75,21 +76,22 @@ void CodecDialogs::AskForVideo() {
 }
 
 void CodecDialogs::AskForSize() {
-  const OwnedInstance video = OpenVideo('vide', settings);
+  const OwnedInstance video = OpenVideo('vide', *this);
   if (!video) return;
   // The settings tell the compressor's own size only while they use it.
   VideoGeometry probe = settings.geometry, chosen = settings.geometry;
   probe.usesEncoderFrame = true;
   if (PushGeometry(probe, video.Get()) == kSuccess &&
       PullGeometry(video.Get(), probe) == kSuccess &&
-      RunSizeDialog(exporter.self, probe.ofEncoder, chosen) == kSuccess &&
+      RunSizeDialog(exporter.self, GeometryOf(movie, track).size, probe.ofEncoder, chosen) ==
+          kSuccess &&
       PushGeometry(chosen, video.Get()) == kSuccess)
     TakeVideo('vide', video.Get(), settings);
 }
 
 void CodecDialogs::AskForSound() {
   const FourCC kind = SoundSettingsKind(exporter);
-  const OwnedInstance sound = OpenSound(*this);
+  const OwnedInstance sound = OpenSound(kind, *this);
   if (!sound) return;
   if (kind == 'soun')
     CallStdCompressionSetInfo(sound.Get(), 'shee', &owner);

@@ -8,7 +8,6 @@
 #include "export/movie/dialog/movie_choices.h"
 #include "export/movie/dialog/texts.h"
 #include "export/movie/hint_exporter.h"
-#include "export/movie/settings_bridge.h"
 #include "export/track_search.h"
 #include "export/video/frame_filter.h"
 #include "host/handle_bytes.h"
@@ -18,21 +17,6 @@ namespace exporting {
 namespace {
 
 constexpr i16 kDialog = -19177;
-
-ExportSettings CopyOf(const ExportSettings& settings) {
-  return {
-      .exportsVideo = settings.exportsVideo,
-      .exportsSound = settings.exportsSound,
-      .video = CopyOfHandle(settings.video.Get()),
-      .sound = CopyOfHandle(settings.sound.Get()),
-      .geometry = settings.geometry,
-      .mayCopyVideo = settings.mayCopyVideo,
-      .effects = {CopyOfHandle(settings.effects[0].Get()), CopyOfHandle(settings.effects[1].Get())},
-      .movieTimeScale = settings.movieTimeScale,
-      .fastStart = settings.fastStart,
-      .saveStyle = settings.saveStyle,
-      .hints = CopyOfHandle(settings.hints.Get())};
-}
 
 bool HasTranscoderTo(FourCC codec) {
   const ComponentSpec transcoders{'imtc', 0, codec, 0, 0};
@@ -62,7 +46,6 @@ class DialogRun {
   Status Run();
 
  private:
-  Status FitToMovieAndHost();
   void DescribeVideo();
   void DescribeSound() { choices_.groups.sound.summary = codecs_.SoundSummary(); }
   Reaction HandleHit(const Hit& hit);
@@ -76,7 +59,10 @@ class DialogRun {
 };
 
 Status DialogRun::Run() {
-  if (const Status status = FitToMovieAndHost()) return status;
+  if (!exporter_.hintExporter) {
+    RemovePopupEntry(dialog_.Get(), kStylePopup, static_cast<i16>(SaveStyle::kHinted));
+    settings_.saveStyle = SaveStyle::kPlain;
+  }
   DescribeVideo();
   DescribeSound();
   const Status status = RunDialogItems(
@@ -84,18 +70,6 @@ Status DialogRun::Run() {
       [this](const Hit& hit) { return HandleHit(hit); }, HooksFor(choices_.groups, kFilterButton));
   if (status == kSuccess) HandOver();
   return status;
-}
-
-Status DialogRun::FitToMovieAndHost() {
-  NoteSourceGeometry(codecs_.movie, codecs_.track, settings_.geometry);
-  if (!exporter_.hintExporter) {
-    RemovePopupEntry(dialog_.Get(), kStylePopup, static_cast<i16>(SaveStyle::kHinted));
-    settings_.saveStyle = SaveStyle::kPlain;
-  }
-  OwnedInstance audio;
-  return exporter_.switches.audioSettings && codecs_.movie
-             ? FitAudioSettings(codecs_.movie, codecs_.track, settings_.sound, audio)
-             : kSuccess;
 }
 
 void DialogRun::DescribeVideo() {
@@ -127,7 +101,6 @@ void DialogRun::HandOver() {
   if (EffectTypeOf(settings_.effects[0].Get()) == 0)
     for (OwnedHandle& effect : settings_.effects) effect.Reset();
   exporter_.settings = std::move(settings_);
-  exporter_.soundSettingsInUse.Reset();
 }
 
 }  // namespace

@@ -35,13 +35,13 @@ bool TakeDigitsOnly(Dialog, Event* event, i16* item) {
 
 }  // namespace
 
-Status RunSizeDialog(Instance exporter, const VideoGeometry::Frame& ofEncoder,
-                     VideoGeometry& geometry) {
+Status RunSizeDialog(Instance exporter, stdvideo::Size source,
+                     const VideoGeometry::Frame& ofEncoder, VideoGeometry& geometry) {
   ModalDialog dialog(exporter, kDialog, nullptr, kVideoDialog);
   SizeChoices choices(
       {ShapeOf(geometry.chosen), geometry.usesEncoderFrame != 0, geometry.scalingMode,
        geometry.deinterlace != 0},
-      {.source = geometry.source,
+      {.source = source,
        .ofEncoder = ofEncoder.size.Given() ? std::optional(ShapeOf(ofEncoder)) : std::nullopt,
        .formatNotes = ResourceTexts(kFormatNotes),
        .encoderNote = ResourceText(kEncoderNotes, 1)});

@@ -23,12 +23,13 @@ void ReadSaving(const DictionaryReader& top, ExportSettings& settings) {
   const DictionaryReader saving = top.Child("SaveOptions");
   if (!saving) return;
   settings.fastStart = saving.Bool("SaveForInternet").value_or(true);
+  const auto style = saving.FixedNumber("InternetFormat");
+  if (style) settings.hints.Reset();  // then their key is left out only where there are none
   if (const auto hints = saving.Data("HinterSettings")) {
     settings.hints = NewHandle(*hints);
     settings.saveStyle = SaveStyle::kHinted;
   }
-  if (const auto style = saving.FixedNumber("InternetFormat"))
-    settings.saveStyle = SaveStyle{static_cast<u16>(*style)};
+  if (style) settings.saveStyle = SaveStyle{static_cast<u16>(*style)};
 }
 
 }  // namespace
@@ -67,7 +68,8 @@ ComponentResult SetSettingsDictionary(MovieExporter* exporter, u32, KWDictionary
     return kBadParameter;
 
   // Older clients say "Sound" for "Audio".
-  ExportSettings& settings = exporter->settings;
+  ExportSettings settings = CopyOf(exporter->settings);
+  Bool8 audioSettings = exporter->switches.audioSettings;
   settings.exportsVideo = top.Code("VideoMode") == kEnabled;
   settings.exportsSound = top.Code(top.Code("AudioMode") ? "AudioMode" : "SoundMode") == kEnabled;
   MemoryWatch watch;
@@ -75,8 +77,13 @@ ComponentResult SetSettingsDictionary(MovieExporter* exporter, u32, KWDictionary
     watch(ReadVideoEntries(video, settings));
   if (const DictionaryReader sound =
           top.Child(top.Child("AudioSettings") ? "AudioSettings" : "SoundSettings"))
-    watch(ReadSoundEntries(sound, *exporter));
+    watch(ReadSoundEntries(sound, !exporter->switches.olderSoundConverter, audioSettings,
+                           settings.sound));
   ReadSaving(top, settings);
+  if (watch.Failure() == kSuccess) {
+    exporter->settings = std::move(settings);
+    exporter->switches.audioSettings = audioSettings;
+  }
   return watch.Failure();
 }
 

@@ -2,6 +2,7 @@
 
 #include "export/export_testing.h"
 #include "export/typed_dictionary.h"
+#include "host/atom_values.h"
 #include "host/settings_calls.h"
 
 namespace {
@@ -132,6 +133,53 @@ TEST_F(SettingsDictionaryTest, LeavesNothingOfAnotherCodecBehind) {
     ASSERT_EQ(CallMovieExporterSetSettingsDictionary(Exporter(), 0, saved.get()), kSuccess);
     EXPECT_FALSE(StoredAtom({'vide', 'cdec'}));
     EXPECT_EQ(StoredAtom({'soun', 'cdec'}).has_value(), other.keepsSound) << &other - cases;
+  }
+}
+
+TEST_F(SettingsDictionaryTest, ReplacesAllThatItCouldHold) {
+  exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+  ChooseVideo('jpeg');
+  const OwnedKW<KWDictionary> plain = Saved();
+  const OwnedHandle fresh = (LoadFresh(plain.get()), SettingsAtoms());
+
+  exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+  ChooseMuchOfVideo();
+  ChangeSettings('vide', [](Instance video) {
+    const Fixed highest = 5 << 16;
+    CallStdCompressionSetInfo(video, 'mfra', &highest);
+  });
+  SetAtom('isiz', 'pwdt', {0, 0, 1, 0});
+  SetAtom('isiz', 'phgt', {0, 0, 1, 0});
+  const OwnedHandle atoms = SettingsAtoms();
+  for (const auto& [group, type] : {std::pair<FourCC, FourCC>('vide', 'effe'), {'save', 'hint'}}) {
+    Atom parent = 0;
+    HostAtomAddChild(atoms.Get(), AtomAt(atoms.Get(), {group}), type, 1, 0, 0, nullptr, &parent);
+    HostAtomAddChild(atoms.Get(), parent, 'what', 1, 0, 4, "blur");
+  }
+  ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
+  ASSERT_EQ(CallMovieExporterSetSettingsDictionary(Exporter(), 0, plain.get()), kSuccess);
+  EXPECT_TRUE(KWObjectsEqual(Saved().get(), plain.get()));
+  const OwnedHandle now = SettingsAtoms();
+  const std::span<const u8> a = HandleBytes(now.Get()), b = HandleBytes(fresh.Get());
+  EXPECT_EQ(std::vector<u8>(a.begin(), a.end()), std::vector<u8>(b.begin(), b.end()));
+}
+
+TEST_F(SettingsDictionaryTest, SoundThatNothingCompressesChangesNoneOfTheSettings) {
+  ChooseSound('ima4', 1, 22050);
+  const OwnedKW<KWDictionary> saved = Saved();
+  const auto sound = [&] {
+    return std::tuple(StoredAtom({'soun', 'ssct'}), StoredAtom({'soun', 'sscc'}),
+                      StoredAtom({'soun', 'audi'}));
+  };
+  const auto before = sound();
+  const DictionaryReader audio = DictionaryReader(saved.get()).Child("AudioSettings");
+  StoreInDictionary(audio.Get(), "AudioCodecType", KWStringFromLiteral("what"));
+  StoreInDictionary(audio.Get(), "AudioChannels", NewKWNumber(2).get());
+  for (const bool asAudioSettings : {false, true}) {
+    if (asAudioSettings)
+      StoreInDictionary(audio.Get(), "AudioCodecTypeFlags", NewKWNumber(0).get());
+    ASSERT_EQ(CallMovieExporterSetSettingsDictionary(Exporter(), 0, saved.get()), kSuccess);
+    EXPECT_EQ(sound(), before);
   }
 }
 

@@ -66,11 +66,12 @@ Status WriteSound(Instance component, DictionaryWriter& entries) {
 Status ReadSound(const BasicSound& sound, Instance component) {
   BasicSound before, after;
   if (const Status status = GetSound(component, before)) return status;
+  if (const ComponentResult result = CallStdCompressionSetInfo(component, 'ssct', &sound.format))
+    return static_cast<Status>(result);
   MemoryWatch watch;
   const auto set = [&](FourCC type, auto value) {
     if (value != 0) watch(CallStdCompressionSetInfo(component, type, &value));
   };
-  set('ssct', sound.format);
   set('ssrt', static_cast<u32>(std::min(sound.sampleRate, 65535.0f) * 65536.0));
   set('ssss', static_cast<i16>(sound.sampleSize));
   set('sscc', static_cast<i16>(sound.channels));
@@ -238,24 +239,25 @@ Status WriteSoundEntries(const MovieExporter& exporter, DictionaryWriter& entrie
                         : WriteSound(component.Get(), entries);
 }
 
-Status ReadSoundEntries(const DictionaryReader& entries, MovieExporter& exporter) {
+Status ReadSoundEntries(const DictionaryReader& entries, bool mayUseAudioSettings,
+                        Bool8& usesAudioSettings, OwnedHandle& flat) {
   const bool highResolution = entries.Bool("AudioEnableHighResolution")
                                   .value_or(entries.Int("AudioCodecTypeFlags").has_value()) &&
-                              !exporter.switches.olderSoundConverter;
-  OwnedHandle& flat = exporter.settings.sound;
-  if (std::exchange(exporter.switches.audioSettings, highResolution) != highResolution)
-    flat.Reset();
-  exporter.soundSettingsInUse.Reset();
-
-  const BasicSound sound = ReadBasic(entries);
-  if (sound.format == 0) return kSuccess;
-  const FourCC kind = SoundSettingsKind(exporter);
-  OwnedInstance component;
-  if (const Status status = OpenSoundSettings(kind, flat.Get(), component)) return status;
-  if (const Status status = highResolution ? ReadAudio(sound, entries, component.Get())
-                                           : ReadSound(sound, component.Get()))
-    return status;
-  return TakeFlatSettings(kind, component.Get(), flat);
+                              mayUseAudioSettings;
+  const FourCC kind = highResolution ? 'audi' : 'soun';
+  const bool isSameKind = highResolution == (usesAudioSettings != 0);
+  OwnedHandle loaded = isSameKind ? CopyOfHandle(flat.Get()) : OwnedHandle();
+  if (const BasicSound sound = ReadBasic(entries); sound.format != 0) {
+    OwnedInstance component;
+    if (const Status status = OpenSoundSettings(kind, loaded.Get(), component)) return status;
+    if (const Status status = highResolution ? ReadAudio(sound, entries, component.Get())
+                                             : ReadSound(sound, component.Get()))
+      return status;
+    if (const Status status = TakeFlatSettings(kind, component.Get(), loaded)) return status;
+  }
+  usesAudioSettings = highResolution;
+  flat = std::move(loaded);
+  return kSuccess;
 }
 
 }  // namespace exporting

@@ -129,13 +129,17 @@ Status WriteVideoEntries(const ExportSettings& settings, DictionaryWriter& entri
 }
 
 Status ReadVideoEntries(const DictionaryReader& entries, ExportSettings& settings) {
+  // Where this exporter wrote the entries, what has no key is not set.
+  const bool isWhole = entries.Bool("AllowTranscode").has_value();
   OwnedInstance video;
-  if (const Status status =
-          OpenVideoSettings('vide', settings, MovieExporter::kVideoPrefFlags, video))
+  if (const Status status = OpenVideoSettings('vide', isWhole ? ExportSettings() : CopyOf(settings),
+                                              MovieExporter::kVideoPrefFlags, video))
     return status;
   if (const Status status = ReadRecords(entries, video.Get())) return status;
 
-  VideoGeometry& geometry = settings.geometry;
+  // No key has the size of the track, which would overrule the one that is loaded.
+  VideoGeometry geometry = settings.geometry;
+  geometry.chosen.track = {};
   geometry.usesEncoderFrame = entries.Bool("VideoUseCodecEnforcedDimensions").value_or(0);
   geometry.chosen.size = {std::max(entries.FixedNumber("TrackWidth").value_or(0), 0),
                           std::max(entries.FixedNumber("TrackHeight").value_or(0), 0)};
@@ -146,6 +150,7 @@ Status ReadVideoEntries(const DictionaryReader& entries, ExportSettings& setting
   if (const Status status = PushGeometry(geometry, video.Get())) return status;
   if (const Status status = PullGeometry(video.Get(), geometry)) return status;
   if (const Status status = TakeFlatSettings('vide', video.Get(), settings.video)) return status;
+  settings.geometry = geometry;
 
   settings.mayCopyVideo = entries.Bool("AllowTranscode").value_or(0);
   for (const int i : {0, 1}) {
