@@ -1,12 +1,18 @@
 #include <fstream>
 #include <map>
+#include <set>
 
 #include "codecs/audio/complaining_decoder_testing.h"
+#include "codecs/jpeg/decoder_testing.h"
 #include "export/data_source.h"
 #include "export/export_dialog_testing.h"
+#include "formats/avi/riff_walk_testing.h"
 #include "formats/flic/flic_file_testing.h"
+#include "formats/import_testing.h"
 #include "host/atom_values.h"
+#include "host/images.h"
 #include "runtime/all_components_testing.h"
+#include "standin/test_orders.h"
 #include "support/scope_exit.h"
 
 // What holds for every exporter.
@@ -341,6 +347,153 @@ TEST_F(EveryUsedExporter, MakesTheFilesOfAFreshOne) {
         for (const OwnedHandle& atoms : refused)
           EXPECT_NE(CallMovieExporterSetSettings(Exporter(), atoms.Get()), kSuccess);
         EXPECT_TRUE(Written(movie_.get()) == fresh);
+      }
+}
+
+// A movie as other programs make them: in milliseconds or frames, with a title before a film of 25
+// pictures a second, chapters, pixels that are not square, and sound that ends a little later.
+class FilmExport : public ExportTest {
+ protected:
+  struct Way {
+    FourCC type, format;
+    Bool8 throughSequences;
+  };
+
+  static constexpr int kTitleFrames = 25, kPictures = 26;
+  static constexpr i32 kSoundRate = 8000;
+  static constexpr i16 kWidth = 32, kStoredWidth = 36, kHeight = 24;
+
+  // Each picture has a gray of its own, and a letter in the tests.
+  static u8 GrayOf(int picture) { return static_cast<u8>(10 + 9 * picture); }
+  static char LetterOf(u8 gray) { return static_cast<char>('A' + (gray - 10 + 4) / 9); }
+
+  // What is seen, 25 times a second.
+  static std::string Seen() {
+    std::string pictures(kTitleFrames, 'A');
+    for (char picture = 'B'; picture <= 'Z'; ++picture) pictures += picture;
+    return pictures;
+  }
+  static i32 SoundFrames(i32 scale) { return 2 * kSoundRate + kSoundRate / std::min(scale, 100); }
+
+  // It has to be drawn where something lies over the film.
+  static OwnedMovie Film(i32 scale, bool isCovered) {
+    OwnedMovie movie = NewTestMovie(scale);
+    std::vector<TestSamples> pictures;
+    for (int n = 0; n < kPictures; ++n)
+      pictures.push_back({std::vector<u8>(3 * kStoredWidth * kHeight, GrayOf(n)),
+                          (n == 0 ? kTitleFrames : 1) * scale / 25});
+    const Track film = AddTrackOf(movie.get(), 'vide', scale,
+                                  TestImageDescription('raw ', kWidth, kHeight, 24), pictures);
+    const OwnedHandle stored = NewHandle(TestImageDescription('raw ', kStoredWidth, kHeight, 24));
+    constexpr u32 kAspect[] = {kWidth, kStoredWidth};
+    HostImageDescSetProperty(stored.Get(), 'idsc', 'pasp', sizeof kAspect, kAspect);
+    HostMediaDo1d0(HostTrackMedia(film), 1, stored.Get());
+    if (isCovered) AddPictureTrack(movie.get(), {2, 2, 1, 2 * scale, scale});
+
+    const std::vector<u8> text{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};
+    StandInAddTrackReference(film, 'chap',
+                             AddTrackOf(movie.get(), 'text', scale, text, {{{'a'}, 2 * scale}}));
+    AddSoundTrack(movie.get(), TestTone(SoundFrames(scale), 1, kSoundRate), 1, kSoundRate);
+    return movie;
+  }
+
+  void Open(const Way& way) {
+    exporter_.Reset(HostComponentOpenDefault(way.type, way.format));
+    Set('vseq', way.throughSequences);
+    const FourCC system = 'pal ';
+    CallComponentSetProperty(Exporter(), 'vide', 'frmt', sizeof system, &system);
+    if (way.format == 'MooV' || way.format == 'VfW ') {
+      ChooseVideo('raw ');
+      ChooseSound('sowt', 1, kSoundRate);
+    }
+    if (way.format == 'FLI ') SetAtom('colr', 'ctid', {0, 0, 0, 1});  // the film's own colours
+    if (way.format == 'grex') SetAtom(0, 'ftyp', {'J', 'P', 'E', 'G'});
+    if (way.format == 'FLI ' || way.format == 'grex') SetAtom('time', 'fps ', {0, 25, 0, 0});
+  }
+
+  i32 SoundWritten(FourCC format) const {
+    if (format == 'VfW ')
+      return static_cast<i32>(riff_walk::Walk(FileBytes()).streams.at(1).Joined().size() / 2);
+    const OwnedMovie movie = OpenMovieFile(file_);
+    return HostMediaGetDuration(HostTrackMedia(
+        HostMovieTrackWithCharacteristic(movie.get(), 1, 'soun', kTrackByMediaType)));
+  }
+
+  // The pictures in the file, 25 times a second.
+  std::string Written(FourCC type, FourCC format) const {
+    if (format == 'VfW ') return PicturesOfAvi();
+    if (format == 'grex') return PicturesOfImages();
+    // The sources of the older exporter do not tell how large the film is shown.
+    if (format == 'MooV') return PicturesOfMovie(OpenMovieFile(file_).get(), type == 'spit');
+    const OwnedMovie movie = NewTestMovie();
+    const OwnedInstance importer(HostComponentOpenDefault('eat ', format));
+    CallMovieImporterFromDataRef(importer.Get(), alias_.Get(), 'alis', movie.get(), nullptr,
+                                 nullptr, 0, nullptr, 0, nullptr);
+    return PicturesOfMovie(movie.get(), format == 'FLI ');
+  }
+
+  static std::string PicturesOfMovie(Movie movie, bool hasFilmsShape) {
+    Rect box{};
+    HostMovieGetBox(movie, &box);
+    if (hasFilmsShape) {
+      EXPECT_EQ(std::tuple(box.right, box.bottom), std::tuple(kWidth, kHeight));
+    }
+    const Track film = HostMovieTrackWithCharacteristic(movie, 1, 'vide', kTrackByMediaType);
+    const f64 frame = HostTimeScale(movie) / 25.0;
+    std::string pictures;
+    for (f64 time = frame / 2; time < HostTrackGetDuration(film); time += frame) {
+      const std::vector<u8> pixels = PixelsShownAt(movie, static_cast<i32>(time));
+      pictures.push_back(LetterOf(pixels[3 * (box.bottom / 2 * box.right + box.right / 2)]));
+    }
+    return pictures;
+  }
+  std::string PicturesOfAvi() const {
+    const riff_walk::Avi avi = riff_walk::Walk(FileBytes());
+    EXPECT_EQ(std::tuple(avi.frameMicroseconds, avi.width, avi.height),
+              std::tuple(40000, kWidth, kHeight));
+    std::string pictures;
+    for (const riff_walk::Chunk& frame : avi.streams.at(0).chunks)
+      pictures.push_back(LetterOf(frame.data.at(frame.data.size() / 2 + 3 * kWidth / 2)));
+    return pictures;
+  }
+  std::string PicturesOfImages() const {
+    std::set<std::filesystem::path> files;
+    for (const auto& file : std::filesystem::directory_iterator(folder_.Path()))
+      files.insert(file.path());
+    std::string pictures;
+    for (const std::filesystem::path& path : files) {
+      std::ifstream file(path, std::ios::binary);
+      const std::vector<u8> bytes{std::istreambuf_iterator<char>(file), {}};
+      const DecodedJpeg image = DecodeJpeg(bytes);
+      EXPECT_EQ(std::tuple(image.width, image.height), std::tuple(kWidth, kHeight));
+      pictures.push_back(LetterOf(image.rgb.at(image.rgb.size() / 2 + 3 * kWidth / 2)));
+    }
+    return pictures;
+  }
+};
+
+TEST_F(FilmExport, EveryExporterShowsEachPictureWhenTheMovieDoesAndKeepsTheSound) {
+  constexpr Way kWays[] = {{'spit', 'MooV', 0}, {'spit', 'MooV', 1}, {'spt1', 'MooV', 0},
+                           {'spit', 'VfW ', 0}, {'spit', 'dvc!', 0}, {'spit', 'dvc!', 1},
+                           {'spit', 'FLI ', 0}, {'spit', 'grex', 0}};
+  for (const Way& way : kWays)
+    for (const i32 scale : {1000, 25})
+      for (const bool isCovered : {false, true}) {
+        SCOPED_TRACE(testing::Message()
+                     << CodeText(way.type) << CodeText(way.format) << +way.throughSequences
+                     << ", scale " << scale << (isCovered ? ", drawn" : ""));
+        const OwnedMovie film = Film(scale, isCovered);
+        for (const auto& file : std::filesystem::directory_iterator(folder_.Path()))
+          std::filesystem::remove(file);
+        Open(way);
+        ASSERT_EQ(Export(film.get()), kSuccess);
+        std::string expected = Seen();
+        // A stream cannot hold sound without pictures.
+        if (way.format == 'dvc!' && scale == 25) expected += expected.back();
+        EXPECT_EQ(Written(way.type, way.format), expected);
+        if (way.format == 'MooV' || way.format == 'VfW ') {
+          EXPECT_EQ(SoundWritten(way.format), SoundFrames(scale));
+        }
       }
 }
 
