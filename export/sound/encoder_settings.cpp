@@ -1,30 +1,31 @@
 #include "export/sound/encoder_settings.h"
 
-#include "export/questions.h"
+#include "host/handle_bytes.h"
 #include "host/owned_instance.h"
-#include "host/sound_component_calls.h"
+#include "settings/sound_compressors.h"
 
 namespace exporting {
+
+bool AskCodecSettings(Questions& ask, OwnedHandle& settings) {
+  const bool answered = ask('cdec', settings);
+  if (const std::span<const u8> atoms = HandleBytes(settings.Get()); !atoms.empty())
+    settings = NewHandle(settings::EndedChain(atoms));
+  return answered;
+}
 
 Status AskEncoderForSettings(FourCC format, f64 sampleRate, u32 channels, OwnedHandle& settings) {
   // A description tells all of linear PCM, and a search for 0 finds any encoder.
   if (format == 'lpcm' || format == 0) return kSuccess;
-  MemoryWatch watch;
   OwnedInstance encoder;
-  if (!watch(HostComponentOpenDefaultOut('scom', format, encoder.Out()))) return watch.Failure();
+  if (const Status status = HostComponentOpenDefaultOut('scom', format, encoder.Out()))
+    return status == kOutOfMemory ? status : kSuccess;
 
-  if (settings)
-    watch(CallSoundComponentSetInfo(encoder.Get(), 0, 'wave',
-                                    HandleLock(settings.Get()).Bytes().data()));
-  // An encoder may refuse the rate until it knows the channels. What it then cannot do, it says
-  // when it starts.
   const u32 rate = sampleRate > 0 && sampleRate < 65536 ? static_cast<u32>(sampleRate * 65536) : 0;
-  watch(CallSoundComponentSetInfo(encoder.Get(), 0, 'cprt', &rate));
-  watch(CallSoundComponentSetInfo(encoder.Get(), 0, 'cpct', &channels));
+  settings::TellCompressor(encoder.Get(), HandleBytes(settings.Get()), rate, channels);
   OwnedHandle own;
-  watch(CallSoundComponentGetInfo(encoder.Get(), 0, 'wave', own.Out()));
+  settings::GetCompressorSettings(encoder.Get(), own);
   if (own) settings = std::move(own);
-  return watch.Failure();
+  return kSuccess;
 }
 
 Status CompleteCodecSettings(SoundDescHandle description) {

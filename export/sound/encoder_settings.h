@@ -1,10 +1,13 @@
 #pragma once
 
-#include "host/owned_handle.h"
+#include "export/questions.h"
 #include "host/sound.h"
 
 // Some sound cannot be decoded without the settings with which it was encoded.
 namespace exporting {
+
+// Asks for settings that were chosen ('cdec'), as a compressor takes them.
+bool AskCodecSettings(Questions& ask, OwnedHandle& settings);
 
 // Makes the settings those with which the encoder writes sound of that rate, in Hz, and channels.
 // Before, they are null or were chosen, be it for another sound. Null stays for sound that does

@@ -16,7 +16,7 @@ Status AskDescribed(const SettingsQuery& query, DescribedSound& sound) {
   ask('sscc', sound.channels);
   ask('cvbr', sound.mayVary);
   if (ask('ssct', sound.format)) sound.codecSettings.Reset();
-  ask('cdec', sound.codecSettings);
+  AskCodecSettings(ask, sound.codecSettings);
   if (sound.format == 'raw ' && sound.sampleSize == 16) sound.format = 'twos';
   return ask.Failure();
 }

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <array>
 
+#include "export/sound/encoder_settings.h"
 #include "formats/avi/codec_codes.h"
 #include "formats/avi/sound_formats.h"
 #include "host/handle_bytes.h"
 #include "host/settings_calls.h"
-#include "host/sound_component_calls.h"
+#include "settings/sound_compressors.h"
 
 namespace avi {
 
@@ -24,15 +25,18 @@ Status SoundExport::Begin(const Settings& settings) {
 Status SoundExport::AskSource(const Settings& settings) {
   OwnedInstance instance;
   if (const Status status = OpenSoundSettings(settings, instance)) return status;
-  if (const Status status = CallStdCompressionGetInfo(instance.Get(), 'cdec', codecSettings_.Out()))
-    return status;
+  exporting::Questions stored([&](FourCC code, void* value) {
+    return static_cast<Status>(CallStdCompressionGetInfo(instance.Get(), code, value));
+  });
+  exporting::AskCodecSettings(stored, codecSettings_);
+  if (const Status status = stored.Failure()) return status;
 
   exporting::Questions ask = formats::QuestionsTo(reader_.Source());
   ask('ssct', output_.format);
   ask('sscc', output_.channels);
   ask('ssss', output_.sampleSize);
   ask('ssrt', output_.sampleRate);
-  ask('cdec', codecSettings_);
+  exporting::AskCodecSettings(ask, codecSettings_);
   return ask.Failure();
 }
 
@@ -62,14 +66,11 @@ Status SoundExport::DescribeBlocks() {
   OwnedInstance compressor;
   if (const Status status = HostComponentOpenDefaultOut('scom', output_.format, compressor.Out()))
     return status;
-  const u32 channels = output_.channels;
-  if (const Handle own = codecSettings_.Get())
-    CallSoundComponentSetInfo(compressor.Get(), 0, 'evaw', HandleLock(own).Bytes().data());
-  CallSoundComponentSetInfo(compressor.Get(), 0, 'cpct', &channels);
-  CallSoundComponentSetInfo(compressor.Get(), 0, 'cprt', &output_.sampleRate);
-
+  settings::TellCompressor(compressor.Get(), HandleBytes(codecSettings_.Get()), output_.sampleRate,
+                           output_.channels);
   OwnedHandle chain;
-  if (const Status status = CallSoundComponentGetInfo(compressor.Get(), 0, 'evaw', chain.Out()))
+  if (const Status status =
+          static_cast<Status>(settings::GetCompressorSettings(compressor.Get(), chain)))
     return status;
   const Status status = DescribeAdpcm(output_.format, HandleBytes(chain.Get()), output_.channels,
                                       output_.sampleRate >> 16, stream_);

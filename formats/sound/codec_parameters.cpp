@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "export/offers.h"
+#include "export/sound/encoder_settings.h"
 #include "formats/sound/descriptions.h"
 #include "formats/sound/file_headers.h"
 #include "host/handle_bytes.h"
@@ -56,7 +57,7 @@ Status DescribeSettings(Instance settings, OwnedHandle& description) {
   ask('ssss', sound.sampleSize);
   ask('sscc', sound.channels);
   ask('ssct', sound.format);
-  ask('cdec', sound.codecSettings);
+  exporting::AskCodecSettings(ask, sound.codecSettings);
   if (const Status status = ask.Failure()) return status;
   return exporting::DescribeOutput(sound, {}, description);
 }

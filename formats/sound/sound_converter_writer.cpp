@@ -25,7 +25,7 @@ Status AskSource(const Exporter& exporter, CodecParameters& sound) {
   if (exporter.fileType == kWave) {
     sound.format = 'raw ';
   } else {
-    const bool hasOwnSettings = ask('cdec', sound.settings);
+    const bool hasOwnSettings = exporting::AskCodecSettings(ask, sound.settings);
     ask('ssct', sound.format);
     if (!hasOwnSettings && sound.format != chosenFormat) sound.settings.Reset();
   }

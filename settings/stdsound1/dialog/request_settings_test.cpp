@@ -1,4 +1,5 @@
 #include "dialogs/dialog_testing.h"
+#include "settings/other_compressor_testing.h"
 #include "settings/settings_testing.h"
 #include "settings/stdsound1/dialog/choices.h"
 
@@ -51,6 +52,25 @@ TEST_F(SoundDialog, AnInputRateCountsOnlyForACompressorThatChangesTheRate) {
     EXPECT_EQ(Get<u32>('ssrt'), (flags ? 48000u : 22050u) << 16);
   }
   StandInPublishResource(codec, 'snfo', 1, 0, nullptr);
+}
+
+TEST_F(SoundDialog, ACompressorNamesItsRatesAndTheOneThatItMakes) {
+  for (const FourCC name : {'evaw', 'wave'}) {
+    OtherCompressor::Register(name);
+    Set('ssta', Handle{});
+    Set('rcok', u8{1});
+    Set('ssct', OtherCompressor::kFormat);
+    ExpectItems({{3, R"(field "32.000")"}, {8, R"(popup "32.000")"}});
+    ASSERT_EQ(Run("3=22.05 1 8=#2 1"), 0);
+    EXPECT_EQ(StandInTakeBeeps(), 1) << "not among its rates";
+    EXPECT_EQ(Get<u32>('ssrt'), 8000u << 16);
+    EXPECT_EQ(Get<u32>('ssir'), 16000u << 16);
+    EXPECT_EQ(OtherCompressor::rate, 16000u << 16);
+  }
+  const std::string& notes = OtherCompressor::notes;
+  EXPECT_LT(notes.find("crtl"), notes.find("cprt="));
+  EXPECT_LT(notes.find("cpct="), notes.find("cmfa"));
+  EXPECT_LT(notes.find("cpct="), notes.find("optd"));
 }
 
 TEST_F(SoundDialog, ASecondOkChangesNothingForAnyFormat) {

@@ -1,6 +1,6 @@
 #include "settings/stdsound1/dialog/working_compressor.h"
 
-#include "host/locked_handle.h"
+#include "host/handle_bytes.h"
 #include "host/sound_component_calls.h"
 #include "settings/sound_compressors.h"
 #include "settings/sound_formats.h"
@@ -31,23 +31,25 @@ WorkingCompressor::WorkingCompressor(Choices& choices, CodecSettings codecSettin
   Checked(HostComponentOpenDefaultOut('scom', format_, codec_.Out()));
   if (allowVariableRate) Set('cvbr', reinterpret_cast<const void*>(1));
   if (codec_) flags_ = settings::FlagsOfSoundCodec(codec_.Get());
-  GiveSettings();
-  choices.FitTo(AskAbilities());
-  GiveInput(choices);
-  FetchSettings();
+
+  Abilities able{.rates = AskRates(), .stereo = TakesStereo()};
+  choices.FitTo(able);
+  AgreeOn(choices);
+  able.sampleSize = AskSampleSize();
+  able.hasOptions = HasOptions();
+  choices.FitTo(std::move(able));
 }
 
 void WorkingCompressor::RunOptionsDialog(const Choices& choices) {
-  GiveInput(choices);
+  if (!codec_) return;
+  settings::TellCompressor(codec_.Get(), {}, choices.rate, choices.channels);
   if (Set('optd', nullptr) == 0) FetchSettings();
 }
 
 SoundSettings WorkingCompressor::Confirm(const Choices& choices) {
   if (!codec_ || (codecSettings_ && !NamesFormat(*codecSettings_, format_))) codecSettings_.reset();
-  GiveSettings();
-  GiveInput(choices);
   const CodecSettings given = codecSettings_;
-  FetchSettings();
+  AgreeOn(choices);
 
   u32 outputRate = 0;
   if (!(flags_ & settings::kChangesRate) || Get('cort', &outputRate) != 0 || outputRate == 0)
@@ -68,14 +70,15 @@ ComponentResult WorkingCompressor::Set(FourCC type, const void* value) const {
   return codec_ ? Checked(CallSoundComponentSetInfo(codec_.Get(), 0, type, value)) : kNoHandler;
 }
 
-Abilities WorkingCompressor::AskAbilities() const {
+bool WorkingCompressor::TakesStereo() const {
   ComponentSpec spec{};
   if (codec_) HostComponentGetDescription(codec_.Get(), &spec);
+  return !codec_ || (spec.flags & kTakesStereo);
+}
+
+bool WorkingCompressor::HasOptions() const {
   u16 hasOptions = 0;
-  return {.rates = AskRates(),
-          .sampleSize = AskSampleSize(),
-          .stereo = !codec_ || (spec.flags & kTakesStereo),
-          .hasOptions = Get('optd', &hasOptions) == 0 && hasOptions};
+  return Get('optd', &hasOptions) == 0 && hasOptions;
 }
 
 std::vector<u32> WorkingCompressor::AskRates() const {
@@ -97,26 +100,17 @@ u16 WorkingCompressor::AskSampleSize() const {
   return packet.bytesPerSample == 1 ? 8 : 16;
 }
 
-// Not every compressor asks for the length, so the chain is given an end that it cannot miss.
-void WorkingCompressor::GiveSettings() const {
-  if (!codecSettings_) return;
-  AtomBuilder chain;
-  AtomWalker walker(*codecSettings_);
-  for (auto atom = walker.Next(); atom && atom->type != 0; atom = walker.Next())
-    chain.Add(atom->type, atom->data);
-  chain.Add(0, {});
-  Set('evaw', *NewLockedHandle(chain.Bytes()).Get());
-}
-
-void WorkingCompressor::GiveInput(const Choices& choices) const {
-  const u32 channels = choices.channels;
-  Set('cprt', &choices.rate);
-  Set('cpct', &channels);
+void WorkingCompressor::AgreeOn(const Choices& choices) {
+  if (!codec_) return;
+  settings::TellCompressor(
+      codec_.Get(), codecSettings_ ? settings::EndedChain(*codecSettings_) : std::vector<u8>(),
+      choices.rate, choices.channels);
+  FetchSettings();
 }
 
 void WorkingCompressor::FetchSettings() {
   OwnedHandle own;
-  if (Get('evaw', own.Out()) != 0) return;
+  if (settings::GetCompressorSettings(codec_.Get(), own) != 0) return;
   const std::span<const u8> bytes = HandleBytes(own.Get());
   codecSettings_ = own ? CodecSettings(std::in_place, bytes.begin(), bytes.end()) : std::nullopt;
 }

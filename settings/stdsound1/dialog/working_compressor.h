@@ -22,11 +22,12 @@ class WorkingCompressor {
  private:
   ComponentResult Get(FourCC type, void* value) const;
   ComponentResult Set(FourCC type, const void* value) const;
-  Abilities AskAbilities() const;
+  bool TakesStereo() const;
   std::vector<u32> AskRates() const;
   u16 AskSampleSize() const;
-  void GiveSettings() const;
-  void GiveInput(const Choices& choices) const;
+  bool HasOptions() const;
+  // Tells it the choices, and takes the settings that it makes of them.
+  void AgreeOn(const Choices& choices);
   void FetchSettings();
 
   FourCC format_;
