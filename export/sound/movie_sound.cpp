@@ -45,6 +45,11 @@ ChannelLayout LayoutWithTag(u32 tag) {
 
 u32 TagOf(const ChannelLayout& layout) { return ByteReader(layout).Little<u32>(); }
 
+u32 ChannelsOf(const ChannelLayout& layout) {
+  if (layout.size() < offsetof(ChannelLayoutRecord, descriptions)) return 0;
+  return HostChannelLayoutChannelCount(reinterpret_cast<const ChannelLayoutRecord*>(layout.data()));
+}
+
 Status GetUsualLayout(const StreamFormatRecord& format, ChannelLayout& layout) {
   u32 size = 0;
   ChannelLayoutRecord* made = nullptr;

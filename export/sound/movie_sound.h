@@ -16,6 +16,7 @@ using ChannelLayout = std::vector<u8>;
 
 ChannelLayout LayoutWithTag(u32 tag);
 u32 TagOf(const ChannelLayout& layout);
+u32 ChannelsOf(const ChannelLayout& layout);  // 0 for none
 
 // The one that the host gives a format by its number of channels.
 Status GetUsualLayout(const StreamFormatRecord& format, ChannelLayout& layout);

@@ -98,6 +98,9 @@ Status AskSoundSettings(const DataSource& source, const SettingsQuery& exporter,
   if (const Status status = askAll(ofSource)) return status;
 
   if (asStream) {
+    // One may come from the exporter, and the format from the source.
+    if (ChannelsOf(sound.stream->layout) != sound.stream->format.channelsPerFrame)
+      sound.stream->layout.clear();
     KWObject answer = nullptr;
     const OwnedKW<KWObject> codecSettings(ask('cdst', answer) ? answer : nullptr);
     const i32 chosen = ChosenKilobits(sound.stream->format.format, codecSettings.get());

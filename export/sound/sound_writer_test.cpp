@@ -287,6 +287,23 @@ TEST_F(StreamExport, TakesFormatAndLayoutAsAudioSettingsGiveThem) {
   EXPECT_LT(ExportSources(), 0);
 }
 
+// The exporter has a layout of two channels, and the source a format of one.
+TEST_F(StreamExport, ALayoutCountsOnlyWithItsChannels) {
+  SwitchOn('hrau');
+  std::vector<i16> rightAlone(2 * 441);
+  for (std::size_t i = 1; i < rightAlone.size(); i += 2) rightAlone[i] = 8000;
+  ScriptedSource source = ScriptedSource::Sound(rightAlone);
+  source.Answer('hrau', Bool8{1})
+      .Answer('ucfg', Bool8{1})
+      .Answer('osbd', StreamFormatRecord{44100, 'lpcm', 12, 2, 1, 2, 1, 16, 0})
+      .AddTo(Exporter());
+  ASSERT_EQ(ExportSources(), kSuccess);
+  const file_walk::File file = file_walk::Walk(file_);
+  const std::vector<u8> sound = file.Bytes(file.tracks.at(0));
+  ASSERT_EQ(sound.size(), 2u * 441);
+  EXPECT_GT(LoadLittle<i16>(&sound[400]), 3000);
+}
+
 TEST(PacketReferences, CountPacketsOfOneSizeTogether) {
   const PacketDescription packets[] = {{0, 0, 5}, {5, 0, 5}, {10, 0, 7}, {17, 0, 5}};
   const std::vector<SampleReference> references = exporting::ReferencesTo(packets, 1024);

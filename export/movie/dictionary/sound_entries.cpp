@@ -145,10 +145,6 @@ Status WriteAudio(Instance audio, DictionaryWriter& entries) {
   return watch.Failure();
 }
 
-u32 ChannelsOf(const ChannelLayout& layout) {
-  return HostChannelLayoutChannelCount(reinterpret_cast<const ChannelLayoutRecord*>(layout.data()));
-}
-
 bool IsWholeLayout(std::span<const u8> bytes) {
   ByteReader reader(bytes);
   reader.Skip(offsetof(ChannelLayoutRecord, descriptionCount));
