@@ -221,6 +221,15 @@ f64 MeanDifference(std::span<const u8> a, std::span<const u8> b) {
   return sum / static_cast<f64>(a.size());
 }
 
+std::vector<u8> NewestDescription(const StreamFormatRecord& format) {
+  OwnedHandle description;
+  EXPECT_EQ(
+      HostSoundDescriptionFromFormat(&format, nullptr, 0, nullptr, 0, 'mvv2', description.Out()),
+      kSuccess);
+  const std::span<const u8> bytes = HandleBytes(description.Get());
+  return {bytes.begin(), bytes.end()};
+}
+
 std::vector<u8> BigEndianBytes(std::span<const i16> sound) {
   std::vector<u8> bytes(sound.size_bytes());
   for (std::size_t i = 0; i < sound.size(); ++i) StoreBig(&bytes[2 * i], sound[i]);

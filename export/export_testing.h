@@ -117,5 +117,7 @@ class ExportTest : public HostTest {
 
 // The mean difference of two rows of bytes of one length.
 f64 MeanDifference(std::span<const u8> a, std::span<const u8> b);
+// A sound description of version 2.
+std::vector<u8> NewestDescription(const StreamFormatRecord& format);
 // 16-bit samples as a file holds them under 'twos'.
 std::vector<u8> BigEndianBytes(std::span<const i16> sound);

@@ -24,9 +24,8 @@ i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastSampleEnd)
 Status SourceReader::Fetch(i64 time) {
   if (const Status status = source_.Fetch(time, sample_)) return status;
   descriptionIsNew_ = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;
-  const std::size_t least =
-      source_.kind == 'vide' ? sizeof(ImageFormatDesc) : sizeof(SoundFormatDesc);
-  return descriptionIsNew_ && HandleBytes(Description()).size() < least ? kBadParameter : kSuccess;
+  const bool isWhole = HandleBytes(Description()).size() >= sizeof(ImageFormatDesc);
+  return descriptionIsNew_ && !isWhole ? kBadParameter : kSuccess;
 }
 
 }  // namespace formats

@@ -36,7 +36,7 @@ i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastSampleEnd)
 // Questions about the settings of the source's track.
 exporting::Questions QuestionsTo(const DataSource& source);
 
-// One pass over the samples of a source.
+// One pass over the pictures of a source; exporting::SoundRuns reads sound.
 class SourceReader {
  public:
   explicit SourceReader(const DataSource& source) : source_(source) {}

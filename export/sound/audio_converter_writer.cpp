@@ -36,10 +36,7 @@ class AudioConverterWriter final : public SoundWriter {
     if (asked == kOutOfMemory) return asked;
     const OwnedKW<KWObject> codecSettings(asked == kSuccess ? answer : nullptr);
 
-    chain_.emplace([this] {
-      const ExportDataRequest* const sample = NextSample();
-      return sample ? DataOf(*sample) : std::span<const u8>();
-    });
+    chain_.emplace([this] { return NextData(); });
     return chain_->Open(source, codecSettings.get(), output_);
   }
 

@@ -3,6 +3,8 @@
 #include <optional>
 
 #include "export/data_source.h"
+#include "host/audio_converters.h"
+#include "host/owned_handle.h"
 
 namespace exporting {
 
@@ -15,23 +17,38 @@ class SoundRuns {
   // kEndOfData behind the last one.
   Status BeginRun();
   void EndRun() { runSeed_.reset(); }
-  // Of the run that has just begun.
-  SoundDescHandle Description() const { return sample_.description; }
+  // Of the run that has just begun. The description is in the lowest version that can say it, which
+  // is all that the older converter knows.
+  SoundDescHandle Description() const { return lowered_ ? lowered_.Get() : sample_.description; }
+  i32 Seed() const { return sample_.descriptionSeed; }
 
   // The run's next sample, or null at its end. A failure of the source ends the run too.
   const ExportDataRequest* NextSample();
+  // Its data alone; empty at the end.
+  std::span<const u8> NextData();
   Status Failure() const { return sourceStatus_ != kEndOfData ? sourceStatus_ : kSuccess; }
+
+  // How far the source was asked, in its scale.
+  i64 Time() const { return time_; }
 
  private:
   Status Fetch();
+  Status ReadDescription();
+  Status PassSample();
 
   const DataSource source_;
   ExportDataRequest sample_{};
   bool holdsSample_ = false;  // that the conversion has not had yet
   Status sourceStatus_ = kSuccess;
   std::optional<i32> runSeed_;
-  i32 sourceRate_ = 0;
-  i64 requestTime_ = 0;
+
+  std::optional<i32> describedSeed_;
+  OwnedHandle lowered_;  // null where the source's own description will do
+  StreamFormatRecord format_{};
+
+  // Time is counted in frames from where the description began, so that no rounding adds up.
+  i64 time_ = 0, descriptionTime_ = 0, descriptionFrames_ = 0;
+  u32 samplesWithoutFrame_ = 0;
 };
 
 // Good until the handle moves.

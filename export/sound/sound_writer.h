@@ -30,6 +30,7 @@ class SoundWriter : public TrackWriter {
   // For the conversion's input: the run's next sample, or null at its end. A failure of the source
   // ends the run too, and becomes the result of the export.
   const ExportDataRequest* NextSample() { return runs_.NextSample(); }
+  std::span<const u8> NextData() { return runs_.NextData(); }
 
   // Appends the data. Offsets of the references count from its beginning.
   Status Write(std::span<const u8> data, std::span<SampleReference> references);

@@ -158,6 +158,13 @@ TEST_P(SoundRoads, LosesNothingAtANewDescription) {
   }
 }
 
+TEST_P(SoundRoads, TakesADescriptionOfTheNewestVersion) {
+  const std::vector<i16> tone = TestTone(4410);
+  ScriptedSource source = ScriptedSource::Sound(tone);
+  source.descriptions[0] = NewestDescription({44100, 'lpcm', 12, 4, 1, 4, 2, 16, 0});
+  EXPECT_EQ(Written(source.Answer('ssct', 'twos')), BigEndianBytes(tone));
+}
+
 TEST_P(SoundRoads, CountsWhatIsLeftOfCompressedStereoOnce) {
   ScriptedSource source = ScriptedSource::Sound(TestTone(100));
   source.descriptions.push_back(source.descriptions[0]);

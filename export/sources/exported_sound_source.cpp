@@ -4,6 +4,7 @@
 
 #include "export/sound/movie_sound.h"
 #include "export/sound/sound_resource_parser.h"
+#include "export/sources/portion_order.h"
 #include "export/times.h"
 #include "host/handle_bytes.h"
 #include "host/owned_instance.h"
@@ -33,13 +34,12 @@ class ExportedSoundSource final : public MovieSource {
  private:
   bool NeedsOwnCopy() const override { return !movieIsActive_; }
 
-  // The exporter counts in movie time. A request for what follows the last portion goes on exactly
-  // where that ended, whatever was lost in rounding its time.
+  bool GoesOn(const ExportDataRequest& request) const override { return order_.GoesOn(request); }
+
+  // The exporter counts in movie time.
   Status Deliver(i64 time, ExportDataRequest& request) override {
     const i32 movieScale = HostTimeScale(movie_);
-    const i64 from = request.requestedTime == followingRequest_
-                         ? followingTime_
-                         : RescaledUp(time, scale_, movieScale);
+    const i64 from = GoesOn(request) ? followingTime_ : RescaledUp(time, scale_, movieScale);
     const i64 left = Rescaled(end_, scale_, movieScale) - from;
     if (left <= 0) return kEndOfData;
 
@@ -61,9 +61,8 @@ class ExportedSoundSource final : public MovieSource {
     if (sound.frames == 0) sound = MakeSilence(duration, movieScale, request.timeScale);
     HandOut(sound, request);
 
-    const i32 rate = static_cast<i32>(sound.description.sampleRate >> 16);
-    followingRequest_ = request.requestedTime +
-                        std::max<i64>(Rescaled(request.sampleCount, rate, request.timeScale), 1);
+    order_.Follow(request, request.sampleCount,
+                  static_cast<i32>(sound.description.sampleRate >> 16));
     followingTime_ = from + duration;
     return kSuccess;
   }
@@ -98,7 +97,8 @@ class ExportedSoundSource final : public MovieSource {
   OwnedInstance exporter_;
   u32 packetFrames_ = 1;
   OwnedHandle resource_ = NewHandle({}), description_;
-  i64 followingRequest_ = INT64_MIN, followingTime_ = 0;
+  PortionOrder order_;
+  i64 followingTime_ = 0;  // where the last portion ended
 };
 
 }  // namespace

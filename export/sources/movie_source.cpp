@@ -53,7 +53,7 @@ Status MovieSource::FetchProc(void* refCon, ExportDataRequest* request) {
   if (!request) return kBadParameter;
   const i64 time =
       source.start_ + Rescaled(request->requestedTime, request->timeScale, source.scale_);
-  if (time >= source.end_) return kEndOfData;
+  if (time >= source.end_ && !source.GoesOn(*request)) return kEndOfData;
 
   if (const Status status = WithoutThrowing([&] {
         const TracksOnShow onShow = source.Show();

@@ -69,7 +69,10 @@ class MovieSource {
   // Where that which the source reads ends, in movie time.
   virtual i32 EndOfContent() const;
   virtual Status Answer(FourCC code, void* value);
-  // Time is in the source's scale, counted from the movie's beginning, and lies before the end.
+  // Whether the request is for what follows the last sample, be its time rounded beyond the end.
+  virtual bool GoesOn(const ExportDataRequest&) const { return false; }
+  // Time is in the source's scale, counted from the movie's beginning, and lies before the end
+  // unless the request goes on.
   virtual Status Deliver(i64 time, ExportDataRequest& request) = 0;
 
   // How long a sample lasts that was asked for by the request and ends at that time.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "export/sound/buffer_list.h"
+#include "export/sources/portion_order.h"
 #include "export/times.h"
 #include "runtime/property_table.h"
 
@@ -40,26 +41,34 @@ class SoundSource final : public MovieSource {
     return kSuccess;
   }
 
-  Status Deliver(i64 time, ExportDataRequest& request) override {
-    if (readerEnded_) return kEndOfData;
-    const bool isFirst = !reader_;
-    if (isFirst)
-      if (const Status status = OpenReader(time)) return status;
+  bool GoesOn(const ExportDataRequest& request) const override {
+    return reader_ && order_.GoesOn(request);
+  }
 
-    u32 frames = FramesToRead(time, request), flags = 0;
+  Status Deliver(i64 time, ExportDataRequest& request) override {
+    const bool begins = !GoesOn(request);
+    if (begins)
+      if (const Status status = OpenReader(time)) return status;
+    const i64 left = RescaledUp(end_ - readerStart_, scale_, SampleRate()) - framesRead_;
+    if (readerEnded_ || left <= 0) return kEndOfData;
+
+    u32 frames = static_cast<u32>(std::min(left, PortionFor(request))), flags = 0;
     SoundBufferList* const list =
         buffer_.Prepare(format_.stream, frames * format_.stream.bytesPerFrame);
+    order_ = {};  // a failure leaves the reader nobody knows where
     if (const Status status = HostMovieAudioReaderRead(reader_.Get(), &frames, list, &flags))
       return AsFailure(status);
     // Export records may make the sound longer than its source, as an echo does.
-    if (recordsPassed_ && isFirst && reachesLastFrame_) {
+    if (recordsPassed_ && begins && reachesLastFrame_) {
       const i64 sourceEnd = end_;
       if (const Status status = FollowEndOf(reader_.Get(), time)) return status;
-      endMoved_ = end_ > sourceEnd;
+      endMoved_ |= end_ > sourceEnd;
     }
     readerEnded_ = flags & kMovieAudioEnded;
     if (readerEnded_ && frames == 0) return kEndOfData;
 
+    framesRead_ += frames;
+    order_.Follow(request, frames, SampleRate());
     request.data = list->buffers[0].data;
     request.dataSize = frames * format_.stream.bytesPerFrame;
     request.description = description_.Get();
@@ -70,6 +79,8 @@ class SoundSource final : public MovieSource {
     return kSuccess;
   }
 
+  i32 SampleRate() const { return static_cast<i32>(format_.stream.sampleRate); }
+
   Status OpenReaderAt(i64 time, OwnedAudioReader& reader) const {
     if (const Status status = OpenAudioReader(movie_, track_, reader)) return status;
     const TimeRecord from{time, scale_, nullptr};
@@ -77,6 +88,11 @@ class SoundSource final : public MovieSource {
   }
 
   Status OpenReader(i64 time) {
+    reader_.Reset();
+    recordsPassed_ = readerEnded_ = false;
+    readerStart_ = time;
+    framesRead_ = 0;
+
     OwnedAudioReader reader;
     if (const Status status = OpenReaderAt(time, reader)) return status;
     if (const Status status = records_.PassTo(reader.Get(), recordsPassed_)) return status;
@@ -89,16 +105,16 @@ class SoundSource final : public MovieSource {
     return kSuccess;
   }
 
-  u32 FramesToRead(i64 time, const ExportDataRequest& request) const {
+  // In frames. The next request is for at least a unit of time later, so less would be a loss.
+  i64 PortionFor(const ExportDataRequest& request) const {
     constexpr i64 kShortPortion = 1024, kMostBytes = 1 << 26;
     const bool isShort = form_ != SoundForm::kForSettings;
-    const i64 quarterSecond = (i64{request.timeScale} + 3) / 4;
-    const i64 wanted = request.requestedSampleCount ? request.requestedSampleCount
-                       : isShort                    ? kShortPortion
-                                                    : quarterSecond;
-    const i64 left = RescaledUp(end_ - time, scale_, static_cast<i32>(format_.stream.sampleRate));
-    const i64 room = isShort ? kShortPortion : kMostBytes / format_.stream.bytesPerFrame;
-    return static_cast<u32>(std::max<i64>(std::min({wanted, left, room}), 1));
+    const i64 quarterSecond = (i64{SampleRate()} + 3) / 4;
+    const i64 usual = isShort ? kShortPortion : quarterSecond;
+    i64 frames = request.requestedSampleCount ? request.requestedSampleCount : usual;
+    if (isShort) frames = std::min(frames, kShortPortion);
+    frames = std::max(frames, RescaledUp(1, request.timeScale, SampleRate()));
+    return std::min(frames, kMostBytes / format_.stream.bytesPerFrame);
   }
 
   // Goes on to the end of the sound that the reader has from that time on.
@@ -114,6 +130,8 @@ class SoundSource final : public MovieSource {
   const SoundForm form_;
   const ExportRecords& records_;
   OwnedAudioReader reader_;
+  i64 readerStart_ = 0, framesRead_ = 0;  // since then
+  PortionOrder order_;
   ReaderFormat format_;
   OwnedHandle description_;
   BufferList buffer_;

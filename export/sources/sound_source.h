@@ -6,9 +6,9 @@
 
 namespace exporting {
 
-// The sound of the track, or the mix of the movie's, as linear PCM; kNoTrack when there is none. It
-// is read from the first request's time on, without a break. The records are the exporter's, and
-// count as they are at that request.
+// The sound of the track, or the mix of the movie's, as linear PCM; kNoTrack when there is none.
+// Requests that follow one another get it without a break. Any other begins anew at its time, with
+// the exporter's settings and records as they are then.
 Status OpenSoundSource(const Selection& selection, SoundForm form, const ExportRecords& records,
                        SettingsQuery settings, OwnedSource& source);
 

@@ -183,6 +183,13 @@ TEST_F(AviExport, SoundOfAnyWidthIsWholeAndKeepsStepWithTheFrames) {
   }
 }
 
+TEST_F(AviExport, SoundOfTheNewestDescriptionsIsTaken) {
+  const std::vector<i16> tone = TestTone(800, 1, 8000);
+  ScriptedSource sound = ScriptedSource::Sound(tone, 1, 8000);
+  sound.descriptions[0] = NewestDescription({8000, 'lpcm', 12, 2, 1, 2, 1, 16, 0});
+  EXPECT_EQ(Written({&sound}).streams.at(0).Joined(), BytesOf(tone));
+}
+
 TEST_F(AviExport, PlainSamplesGetTheFormThatTheirTagMeans) {
   const std::vector<i16> tone = TestTone(800, 1, 8000);
   ScriptedSource sound = ScriptedSource::Sound(tone, 1, 8000);

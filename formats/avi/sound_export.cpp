@@ -6,6 +6,7 @@
 #include "export/sound/encoder_settings.h"
 #include "formats/avi/codec_codes.h"
 #include "formats/avi/sound_formats.h"
+#include "formats/source_reader.h"
 #include "host/handle_bytes.h"
 #include "host/settings_calls.h"
 #include "settings/sound_compressors.h"
@@ -31,7 +32,7 @@ Status SoundExport::AskSource(const Settings& settings) {
   exporting::AskCodecSettings(stored, codecSettings_);
   if (const Status status = stored.Failure()) return status;
 
-  exporting::Questions ask = formats::QuestionsTo(reader_.Source());
+  exporting::Questions ask = formats::QuestionsTo(source_);
   ask('ssct', output_.format);
   ask('sscc', output_.channels);
   ask('ssss', output_.sampleSize);
@@ -79,33 +80,28 @@ Status SoundExport::DescribeBlocks() {
 }
 
 Status SoundExport::ConvertMore() {
-  const Status fetched = reader_.Fetch(time_);
-  sourceEnded_ = fetched == kEndOfData;
-  if (fetched != kSuccess) return sourceEnded_ ? conversion_.Finish(waiting_) : fetched;
-  if (reader_.DescriptionIsNew())
-    if (const Status status = BeginDescription()) return status;
-
-  const u32 rate = exporting::BufferRecordOf(reader_.Description()).sampleRate >> 16;
-  descriptionFrames_ += reader_.Sample().sampleCount;
-  const i64 elapsed = MultiplyDivide(descriptionFrames_, reader_.Source().timeScale, rate);
-  time_ = std::max(descriptionTime_ + Saturate<i32>(elapsed), time_ + 1);
-  return conversion_.Convert(reader_.Data(), waiting_);
+  if (!runs_.InRun()) return BeginRun();
+  if (const std::span<const u8> data = runs_.NextData(); !data.empty())
+    return conversion_.Convert(data, converted_);
+  if (const Status failure = runs_.Failure()) return failure;
+  runs_.EndRun();
+  return conversion_.Finish(converted_);
 }
 
-Status SoundExport::BeginDescription() {
-  if (const Status status = conversion_.Finish(waiting_)) return status;
-  descriptionTime_ = time_;
-  descriptionFrames_ = 0;
-  CompleteOutput(exporting::BufferRecordOf(reader_.Description()));
-  return conversion_.Open(reader_.Description(), output_, codecSettings_.Get());
+Status SoundExport::BeginRun() {
+  const Status status = runs_.BeginRun();
+  sourceEnded_ = status == kEndOfData;
+  if (status != kSuccess) return sourceEnded_ ? kSuccess : status;
+  CompleteOutput(exporting::BufferRecordOf(runs_.Description()));
+  return conversion_.Open(runs_.Description(), output_, codecSettings_.Get());
 }
 
 Status SoundExport::WriteChunk(FileWriter& file, i64 videoFrames, Fixed frameRate) {
   const u64 due = MultiplyDivide(videoFrames, output_.sampleRate, frameRate) - stream_.frames;
-  while (!sourceEnded_ && sizes_.FramesInBytes(waiting_.size()) < due)
+  while (!sourceEnded_ && sizes_.FramesInBytes(Waiting().size()) < due)
     if (const Status status = ConvertMore()) return status;
 
-  const u64 packets = std::min(due, sizes_.FramesInBytes(waiting_.size())) / sizes_.packetFrames;
+  const u64 packets = std::min(due, sizes_.FramesInBytes(Waiting().size())) / sizes_.packetFrames;
   if (packets == 0) return kSuccess;
   const Status status = Append(file, packets);
   return status ? status : file.EndChunk(kSoundChunk, 0);
@@ -114,13 +110,17 @@ Status SoundExport::WriteChunk(FileWriter& file, i64 videoFrames, Fixed frameRat
 Status SoundExport::AppendPiece(FileWriter& file) {
   if (!sourceEnded_)
     if (const Status status = ConvertMore()) return status;
-  return Append(file, waiting_.size() / sizes_.packetBytes);
+  return Append(file, Waiting().size() / sizes_.packetBytes);
 }
 
 Status SoundExport::Append(FileWriter& file, u64 packets) {
   const auto bytes = static_cast<std::size_t>(packets * sizes_.packetBytes);
-  if (const Status status = file.Append(std::span(waiting_).first(bytes))) return status;
-  waiting_.erase(waiting_.begin(), waiting_.begin() + bytes);
+  if (const Status status = file.Append(Waiting().first(bytes))) return status;
+  written_ += bytes;
+  // Moving what waits each time would take quadratic time where a client gives all at once.
+  if (written_ >= converted_.size() / 2)
+    converted_.erase(converted_.begin(),
+                     converted_.begin() + static_cast<std::ptrdiff_t>(std::exchange(written_, 0)));
   stream_.frames += sizes_.FramesInPackets(packets);
   return kSuccess;
 }

@@ -1,17 +1,17 @@
 #pragma once
 
+#include "export/sound/sound_runs.h"
 #include "export/sound/sound_sizes.h"
 #include "formats/avi/file_writer.h"
 #include "formats/avi/settings.h"
 #include "formats/sound_conversion.h"
-#include "formats/source_reader.h"
 
 namespace avi {
 
 // Converts a sound source and cuts it into chunks of whole packets.
 class SoundExport {
  public:
-  explicit SoundExport(const formats::DataSource& source) : reader_(source) {}
+  explicit SoundExport(const exporting::DataSource& source) : source_(source), runs_(source) {}
 
   // Fetches the first sound, after which the stream is described.
   Status Begin(const Settings& settings);
@@ -22,7 +22,7 @@ class SoundExport {
   // Adds the next piece to the one chunk of a file without video.
   Status AppendPiece(FileWriter& file);
 
-  bool Ended() const { return sourceEnded_ && waiting_.size() < sizes_.packetBytes; }
+  bool Ended() const { return sourceEnded_ && Waiting().size() < sizes_.packetBytes; }
   const SoundStream& Stream() const { return stream_; }
 
  private:
@@ -31,22 +31,21 @@ class SoundExport {
   Status Describe();
   Status DescribeBlocks();
   Status ConvertMore();
-  Status BeginDescription();
+  Status BeginRun();
+  std::span<const u8> Waiting() const { return std::span(converted_).subspan(written_); }
   Status Append(FileWriter& file, u64 packets);
 
-  formats::SourceReader reader_;
+  const exporting::DataSource source_;
+  exporting::SoundRuns runs_;
   SoundBufferRecord output_{};
   OwnedHandle codecSettings_;
   exporting::SoundSizes sizes_;
   SoundStream stream_;
 
   formats::SoundConversion conversion_;
-  std::vector<u8> waiting_;
+  std::vector<u8> converted_;
+  std::size_t written_ = 0;  // of those bytes
   bool sourceEnded_ = false;
-
-  // The source's time is counted in frames from where its description began, so that no rounding
-  // adds up.
-  i64 time_ = 0, descriptionTime_ = 0, descriptionFrames_ = 0;
 };
 
 }  // namespace avi

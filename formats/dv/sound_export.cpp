@@ -26,10 +26,7 @@ class AudioConverterSupplier final : public SoundSupplier {
     output.format = {f64(hertz), 'lpcm', kIntegers, kPairBytes, 1, kPairBytes, 2, 16, 0};
     output.quality = kUsualQuality;
     halfSecond_ = hertz / 2;
-    chain_.emplace([this] {
-      const ExportDataRequest* const sample = runs_.NextSample();
-      return sample ? exporting::DataOf(*sample) : std::span<const u8>();
-    });
+    chain_.emplace([this] { return runs_.NextData(); });
     return chain_->Open(source, nullptr, output);
   }
 
@@ -56,8 +53,8 @@ class OlderConverterSupplier final : public SoundSupplier {
   }
 
   Status Supply(std::vector<u8>& sound) override {
-    if (const ExportDataRequest* const sample = runs_.NextSample())
-      return conversion_.Convert(exporting::DataOf(*sample), sound);
+    if (const std::span<const u8> data = runs_.NextData(); !data.empty())
+      return conversion_.Convert(data, sound);
     const Status status = conversion_.Finish(sound);
     return status ? status : kEndOfData;
   }

@@ -107,7 +107,7 @@ Status Conversion::Convert(const ExportDataRequest& sample) {
   input_.base.buffer = static_cast<u8*>(sample.data);
   input_.extendedFlags = ExtendedSoundBufferRecord::kHasBufferSize;
   input_.bufferSize = sample.dataSize;
-  if (packetsVary_) {
+  if (packetsVary_ && sample.sampleCount != 0) {
     packetSizes_.assign(sample.sampleCount, sample.dataSize / sample.sampleCount);
     input_.extendedFlags |= ExtendedSoundBufferRecord::kHasPacketSizes;
     input_.packetCount = sample.sampleCount;
@@ -145,20 +145,16 @@ Status Conversion::Finish() {
   return status ? exporting::AsFailure(status) : WriteBuffer(bytes, packets);
 }
 
-Status ConvertAll(const exporting::DataSource& source, Conversion& conversion, SourceFile& file) {
-  formats::SourceReader reader(source);
-  for (i64 time = 0;;) {
-    if (const Status status = reader.Fetch(time))
+Status ConvertAll(exporting::SoundRuns& runs, Conversion& conversion, SourceFile& file) {
+  for (;; runs.EndRun()) {
+    if (const Status status = runs.BeginRun())
       return status == kEndOfData ? conversion.Finish() : status;
-    const ExportDataRequest& sample = reader.Sample();
-    const u64 frames = u64{sample.sampleCount} * sample.sampleDuration;
-    if (frames == 0 || frames > INT32_MAX) return kBadParameter;
-
-    if (reader.DescriptionIsNew())
-      if (const Status status = conversion.Open(reader.Description())) return status;
-    if (const Status status = conversion.Convert(sample)) return status;
-    time += static_cast<i64>(frames);
-    if (const Status status = file.Report(time)) return status;
+    if (const Status status = conversion.Open(runs.Description())) return status;
+    while (const ExportDataRequest* const sample = runs.NextSample()) {
+      if (const Status status = conversion.Convert(*sample)) return status;
+      if (const Status status = file.Report(runs.Time())) return status;
+    }
+    if (const Status status = runs.Failure()) return status;
   }
 }
 
@@ -171,7 +167,8 @@ Status WriteViaSoundConverter(const Exporter& exporter, CodecParameters chosen,
   SourceFile file(exporter);
   if (const Status status = file.Begin(dataRef, chosen)) return status;
   Conversion conversion(chosen, file);
-  if (const Status status = ConvertAll(*exporter.source, conversion, file)) return status;
+  exporting::SoundRuns runs(*exporter.source);
+  if (const Status status = ConvertAll(runs, conversion, file)) return status;
   return file.Finish();
 }
 

@@ -1,4 +1,5 @@
 #include "codecs/audio/qdm2/settings.h"
+#include "export/data_source.h"
 #include "formats/sound/sound_export_testing.h"
 #include "host/audio_converters.h"
 
@@ -89,6 +90,38 @@ TEST_P(SoundOfSourceOnBothPaths, ASourceThatNeverGetsOnIsRefused) {
   EXPECT_EQ(id, 1);
   EXPECT_EQ(source_.AddTo(Exporter()), kBadParameter);
   EXPECT_EQ(ExportSources(), kBadParameter);
+}
+
+// Their sources count in movie time.
+TEST_P(SoundOfSourceOnBothPaths, TheSoundOfAnOlderMovieExporterIsWhole) {
+  const std::vector<i16> tone = TestTone(3 * 8000, 2, 8000, 97);
+  const OwnedMovie movie = NewTestMovie();
+  for (const std::size_t silentChannel : {0, 1}) {
+    std::vector<i16> half = tone;
+    for (std::size_t i = silentChannel; i < half.size(); i += 2) half[i] = 0;
+    AddSoundTrack(movie.get(), half, 2, 8000);
+  }
+  const OwnedInstance older(HostComponentOpenDefault('spt1', 'MooV'));
+  exporting::DataSource source;
+  ASSERT_EQ(CallMovieExporterNewGetDataProc(older.Get(), 'soun', &source.timeScale, movie.get(),
+                                            nullptr, 0, INT32_MAX, &source.property, &source.fetch,
+                                            &source.refCon),
+            kSuccess);
+  EXPECT_EQ(source.timeScale, 600);
+  for (const FourCC fileType : {'AIFF', 'WAVE'}) {
+    Open(fileType);
+    if (GetParam()) SwitchOn('hrau');
+    ASSERT_EQ(Choose('twos'), kSuccess);
+    i32 id = 0;
+    ASSERT_EQ(CallMovieExporterAddDataSource(Exporter(), 'soun', source.timeScale, &id, nullptr,
+                                             source.fetch, source.refCon),
+              kSuccess);
+    ASSERT_EQ(ExportSources(), kSuccess);
+    const audio::SoundFileContents file = FileContents();
+    EXPECT_EQ(file.frames, 3 * file.rate);
+    EXPECT_LT(LargestError(file, tone), 3);
+  }
+  CallMovieExporterDisposeGetDataProc(older.Get(), source.property, source.fetch, source.refCon);
 }
 
 TEST_P(SoundOfSourceOnBothPaths, ProgressFollowsTheDurationThatTheSourceTells) {

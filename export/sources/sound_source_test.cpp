@@ -1,0 +1,142 @@
+#include "export/export_testing.h"
+#include "export/sound/sound_runs.h"
+#include "support/code_text.h"
+
+// All that selector 256 makes for sound, read as exporters do it.
+
+namespace {
+
+using exporting::DataSource;
+using exporting::SoundRuns;
+
+constexpr i32 kRate = 44100, kFifth = kRate / 5;
+
+struct Kind {
+  FourCC exporter, property;
+  bool ofTrack;
+};
+void PrintTo(const Kind& kind, std::ostream* out) {
+  *out << CodeText(kind.exporter) << ' ' << (kind.property ? CodeText(kind.property) : "")
+       << (kind.ofTrack ? " of the track" : "");
+}
+
+class SoundSources : public ExportTest, public testing::WithParamInterface<Kind> {
+ protected:
+  void SetUp() override {
+    ExportTest::SetUp();
+    exporter_.Reset(HostComponentOpenDefault(GetParam().exporter, 'MooV'));
+    if (GetParam().property) SwitchOn(GetParam().property);
+  }
+
+  void TearDown() override {
+    movie_.reset();
+    ExportTest::TearDown();
+  }
+
+  // Nine fifths of a second, in a movie and a media that both count in that scale.
+  void MakeMovie(i32 scale) {
+    const std::vector<i16> tone = TestTone(9 * kFifth, 1);
+    std::vector<TestSamples> samples;
+    for (auto at = tone.begin(); at != tone.end(); at += kFifth)
+      samples.push_back({BigEndianBytes({at, at + kFifth}), scale / 5});
+    movie_ = NewTestMovie(scale);
+    track_ = AddTrackOf(movie_.get(), 'soun', scale, TestSoundDescription('twos', 1, 16, kRate),
+                        samples);
+  }
+  DataSource Open() {
+    DataSource source{'soun'};
+    EXPECT_EQ(CallMovieExporterNewGetDataProc(Exporter(), 'soun', &source.timeScale, movie_.get(),
+                                              GetParam().ofTrack ? track_ : nullptr, 0, INT32_MAX,
+                                              &source.property, &source.fetch, &source.refCon),
+              kSuccess);
+    return source;
+  }
+  void Close(const DataSource& source) {
+    CallMovieExporterDisposeGetDataProc(Exporter(), source.property, source.fetch, source.refCon);
+  }
+
+  // At most that many portions, in turns from all.
+  static std::vector<std::vector<u8>> Read(std::vector<DataSource> sources,
+                                           i32 portions = INT32_MAX) {
+    std::vector<SoundRuns> runs;
+    for (const DataSource& source : sources) EXPECT_EQ(runs.emplace_back(source).BeginRun(), 0);
+    std::vector<std::vector<u8>> sounds(sources.size());
+    for (bool goesOn = true; goesOn && portions > 0; --portions) {
+      goesOn = false;
+      for (std::size_t i = 0; i < runs.size(); ++i) {
+        const std::span<const u8> data = runs[i].NextData();
+        sounds[i].insert(sounds[i].end(), data.begin(), data.end());
+        goesOn |= !data.empty();
+      }
+    }
+    for (const SoundRuns& read : runs) EXPECT_EQ(read.Failure(), kSuccess);
+    return sounds;
+  }
+
+  OwnedMovie movie_;
+  Track track_ = nullptr;
+};
+INSTANTIATE_TEST_SUITE_P(Kinds, SoundSources,
+                         testing::Values(Kind{'spit', 0, false}, Kind{'spit', 0, true},
+                                         Kind{'spit', 'hrau', false}, Kind{'spit', 'hrau', true},
+                                         Kind{'spit', 'smec', false}, Kind{'spit', 'smec', true},
+                                         Kind{'spit', 'smss', false}, Kind{'spit', 'smss', true},
+                                         Kind{'spit', 'smsc', false}, Kind{'spit', 'smsc', true},
+                                         Kind{'spt1', 0, false}, Kind{'spt1', 0, true}));
+
+TEST_P(SoundSources, CanBeReadAgainAndInTurnsInAnyTimeScale) {
+  MakeMovie(kRate);
+  const DataSource exact = Open();
+  const std::vector<u8> expected = Read({exact}).front();
+  EXPECT_EQ(expected.size() % (9 * kFifth), 0u);
+  EXPECT_GE(expected.size(), 2u * 9 * kFifth);
+  Close(exact);
+
+  for (const i32 scale : {25, 100, 600, 90000}) {
+    SCOPED_TRACE(scale);
+    MakeMovie(scale);
+    const DataSource source = Open(), other = Open();
+    EXPECT_TRUE(Read({source}).front() == expected);
+    EXPECT_TRUE(Read({source}).front() == expected) << "again";
+    for (const i32 portions : {1, 2, 3}) {
+      Read({source}, portions);
+      EXPECT_TRUE(Read({source}).front() == expected) << "after " << portions << " portions";
+    }
+    for (const std::vector<u8>& sound : Read({source, other})) EXPECT_TRUE(sound == expected);
+    Close(source);
+    Close(other);
+  }
+}
+
+TEST_P(SoundSources, StayForAnotherExportAlsoAfterCancel) {
+  MakeMovie(600);
+  const DataSource source = Open();
+  const OwnedInstance writer(HostComponentOpenDefault('spit', 'MooV'));
+  i32 id = 0;
+  ASSERT_EQ(CallMovieExporterAddDataSource(writer.Get(), 'soun', source.timeScale, &id,
+                                           source.property, source.fetch, source.refCon),
+            kSuccess);
+  ProgressLog log;
+  CallMovieExporterSetProgressProc(writer.Get(), ProgressLog::Proc, &log);
+  const auto write = [&] {
+    return CallMovieExporterFromDataSources(writer.Get(), alias_.Get(), 'alis');
+  };
+
+  ASSERT_EQ(write(), kSuccess);
+  const file_walk::File first = file_walk::Walk(file_);
+  const std::vector<u8> sound = first.Bytes(first.tracks.at(0));
+  EXPECT_NEAR(first.tracks[0].mediaDuration, 1.8 * first.tracks[0].timeScale, 1);
+  const std::size_t updates = log.reports.size() - 2;
+  for (const std::size_t refused : {updates + 1, std::size_t{1}, updates / 2}) {
+    log = {};
+    log.refusedUpdate = refused;
+    EXPECT_EQ(write(), refused > updates ? kSuccess : kCancelled);
+    log = {};
+    ASSERT_EQ(write(), kSuccess);
+    const file_walk::File again = file_walk::Walk(file_);
+    EXPECT_TRUE(again.Bytes(again.tracks.at(0)) == sound) << refused;
+  }
+  Close(source);
+}
+
+}  // namespace
