@@ -7,8 +7,8 @@
 #include "codecs/dv/video_traits.h"
 #include "codecs/frame_data.h"
 #include "codecs/shell/band_decompressor.h"
+#include "codecs/shell/codec_traits.h"
 #include "host/arithmetic.h"
-#include "runtime/codec_traits.h"
 #include "support/exported.h"
 
 // DVC_D: draws DV frames of the variant that its subtype names.

@@ -3,8 +3,8 @@
 #include "codecs/flic/flic_decoder.h"
 #include "codecs/frame_data.h"
 #include "codecs/shell/band_decompressor.h"
+#include "codecs/shell/codec_traits.h"
 #include "codecs/shell/colour_lookup_object.h"
-#include "runtime/codec_traits.h"
 #include "support/exported.h"
 
 // FLC_CD: draws the frames of FLIC animations.

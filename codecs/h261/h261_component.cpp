@@ -1,8 +1,8 @@
 #include "codecs/h261/encoder.h"
 #include "codecs/shell/band_decompressor.h"
 #include "codecs/shell/block_store.h"
+#include "codecs/shell/codec_traits.h"
 #include "codecs/shell/frame_exchange.h"
-#include "runtime/codec_traits.h"
 #include "support/exported.h"
 #include "support/numbers.h"
 

@@ -1,8 +1,8 @@
 #include "codecs/frame_data.h"
 #include "codecs/raw/component_video.h"
 #include "codecs/raw/raw_component.h"
+#include "codecs/shell/codec_traits.h"
 #include "host/images.h"
-#include "runtime/codec_traits.h"
 #include "support/exported.h"
 
 // r408_CD: draws 'r408' pictures in colour and turns 'v408' pictures into 'r408', each frame whole.

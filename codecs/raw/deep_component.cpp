@@ -2,7 +2,7 @@
 
 #include "codecs/raw/deep_band.h"
 #include "codecs/raw/raw_component.h"
-#include "runtime/codec_traits.h"
+#include "codecs/shell/codec_traits.h"
 #include "support/exported.h"
 
 // SixteenDeep_CD: draws pictures of 16 bits a sample. One component serves all four formats; the

@@ -6,10 +6,10 @@
 #include "codecs/rpza/rpza_encoder.h"
 #include "codecs/rpza/rpza_last_coded.h"
 #include "codecs/shell/band_decompressor.h"
+#include "codecs/shell/codec_traits.h"
 #include "codecs/shell/colour_lookup_object.h"
 #include "codecs/shell/compress_request.h"
 #include "host/arithmetic.h"
-#include "runtime/codec_traits.h"
 #include "support/exported.h"
 
 // RPZA_CD: compresses and decompresses 'rpza' video. Both roles are one component, registered as

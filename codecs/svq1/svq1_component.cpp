@@ -1,11 +1,11 @@
 #include <memory>
 
+#include "codecs/shell/codec_traits.h"
 #include "codecs/shell/video_request.h"
 #include "codecs/svq1/encoder.h"
 #include "codecs/svq1/source_planes.h"
 #include "codecs/svq1/svq1_dialog.h"
 #include "host/handle_bytes.h"
-#include "runtime/codec_traits.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"

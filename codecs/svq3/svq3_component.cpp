@@ -1,11 +1,11 @@
 #include <memory>
 
+#include "codecs/shell/codec_traits.h"
 #include "codecs/shell/video_request.h"
 #include "codecs/svq3/encoder.h"
 #include "codecs/svq3/svq3_dialog.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
-#include "runtime/codec_traits.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/byte_reader.h"

@@ -1,7 +1,7 @@
+#include "codecs/shell/codec_traits.h"
 #include "codecs/shell/compress_request.h"
 #include "codecs/vq/frame_encoder.h"
 #include "host/images.h"
-#include "runtime/codec_traits.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"

@@ -1,4 +1,4 @@
-#include "runtime/codec_traits.h"
+#include "codecs/shell/codec_traits.h"
 
 #include <cstring>
 
