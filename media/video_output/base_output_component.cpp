@@ -25,7 +25,10 @@ struct Output {
   OwnedHandle modes;  // fetched once
   u32 mode = 0;
 
-  bool begun = false, attached = false;
+  // The target may change during exclusive use, and with it the id: what began or was attached is
+  // ended as it was.
+  std::optional<u32> begun;  // with this id
+  Instance attached = 0;     // the target that the host knows
   OwnedOffscreen world;
   Port echoPort = nullptr;
   bool echoPortWasChosen = false;
@@ -36,15 +39,17 @@ Status FetchModes(Output& output) {
                       : CallVideoOutputGetDisplayModes(output.target, output.modes.Out());
 }
 
-// After a failure the host still shows what it showed before.
-Status Attach(Output& output, Offscreen world) {
-  const Status status = HostVideoOutputAttach(output.target, world, output.echoPort, 0, 0);
-  output.attached |= status == kSuccess;
-  return status;
+void Detach(Output& output) {
+  if (const Instance target = std::exchange(output.attached, 0)) HostVideoOutputDetach(target);
 }
 
-void Detach(Output& output) {
-  if (std::exchange(output.attached, false)) HostVideoOutputDetach(output.target);
+// After a failure the host still shows what it showed before.
+Status Attach(Output& output, Offscreen world) {
+  if (const Status status = HostVideoOutputAttach(output.target, world, output.echoPort, 0, 0))
+    return status;
+  if (output.attached != output.target) Detach(output);
+  output.attached = output.target;
+  return kSuccess;
 }
 
 ComponentResult GiveName(const ClientName& name, u8* to) {
@@ -68,10 +73,11 @@ ComponentResult SetClientName(Output* output, PString name) {
 ComponentResult GetClientName(Output* output, u8* name) { return GiveName(output->client, name); }
 
 ComponentResult End(Output* output) {
-  if (!std::exchange(output->begun, false)) return kSuccess;
+  const std::optional<u32> id = std::exchange(output->begun, std::nullopt);
+  if (!id) return kSuccess;
   Detach(*output);
   output->world.Reset();
-  output->inUse.Remove(output->id);
+  output->inUse.Remove(*id);
   return kSuccess;
 }
 
@@ -80,7 +86,7 @@ ComponentResult Begin(Output* output) {
   if (output->mode == 0) return kBadParameter;
   if (output->inUse.HolderOf(output->id)) return kOutputInUse;
   if (const Status status = output->inUse.Enter(output->id, output->client)) return status;
-  output->begun = true;
+  output->begun = output->id;
   const Status status = output->echoPort ? Attach(*output, nullptr) : kSuccess;
   if (status != kSuccess) End(output);
   return status;

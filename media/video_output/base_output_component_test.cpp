@@ -50,11 +50,11 @@ struct MemoryOutput {
 
 class VideoOutputTest : public HostTest {
  protected:
-  static OwnedInstance Client(CString name = "\3one") {
-    const ComponentSpec spec{'vout', 'memo', 'mine', 0, 77};
-    HostComponentRegister(&spec, DispatchDelegating<MemoryOutput::Selectors, &MemoryOutput::base>,
-                          1, nullptr, nullptr, nullptr);
-    OwnedInstance output(HostComponentOpenDefault('vout', 'memo'));
+  static OwnedInstance Client(CString name = "\3one", u32 hardware = 77) {
+    const ComponentSpec spec{'vout', 'memo', 'mine', 0, hardware};
+    OwnedInstance output(HostComponentOpenInstance(HostComponentRegister(
+        &spec, DispatchDelegating<MemoryOutput::Selectors, &MemoryOutput::base>, 1, nullptr,
+        nullptr, nullptr)));
     CallVideoOutputSetClientName(output.Get(), reinterpret_cast<PString>(name));
     EXPECT_EQ(CallVideoOutputBegin(output.Get()), kBadParameter) << "no mode is chosen";
     EXPECT_EQ(CallVideoOutputSetDisplayMode(output.Get(), 2), kBadParameter);
@@ -81,6 +81,19 @@ TEST_F(VideoOutputTest, IsOneClientsUntilThatEndsOrCloses) {
   EXPECT_EQ(Holder(first.Get()), "");
 }
 
+TEST_F(VideoOutputTest, EndsTheUseThatItBeganAlsoForAnotherTarget) {
+  const OwnedInstance first = Client(), second = Client("\3two"), other = Client("\5other", 78);
+  PortRecord port;
+  CallVideoOutputSetEchoPort(first.Get(), &port);
+  ASSERT_EQ(CallVideoOutputBegin(first.Get()), kSuccess);
+  ASSERT_EQ(CallVideoOutputBegin(other.Get()), kSuccess);
+  ASSERT_EQ(CallComponentSetTarget(first.Get(), other.Get()), kSuccess);
+  EXPECT_EQ(CallVideoOutputEnd(first.Get()), kSuccess);
+  EXPECT_EQ(StandInEchoPortOf(first.Get()), nullptr);
+  EXPECT_EQ(CallVideoOutputBegin(second.Get()), kSuccess);
+  EXPECT_EQ(Holder(other.Get()), "other");
+}
+
 TEST_F(VideoOutputTest, WhatIsDrawnStandsInItsMemory) {
   const OwnedInstance owner = Client();
   const Instance output = owner.Get();
@@ -93,6 +106,11 @@ TEST_F(VideoOutputTest, WhatIsDrawnStandsInItsMemory) {
     return static_cast<Status>(begun ? begun : CallVideoOutputGetOffscreen(output, &world));
   });
   EXPECT_EQ(Fixed{(*HostOffscreenPixmap(world))->verticalResolution}, 72 << 16);
+  PortRecord echo;
+  for (const Port port : {&echo, Port{}}) {
+    CallVideoOutputSetEchoPort(output, port);
+    EXPECT_EQ(StandInOffscreenOf(output), world) << "the host shows it, whatever echoes it";
+  }
 
   const Rect lastPixel{1, 2, 2, 3};
   HostOffscreenSetCurrent(world, nullptr);

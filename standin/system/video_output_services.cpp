@@ -11,19 +11,23 @@
 // which media handlers want time, for tests to read.
 
 namespace {
-std::map<Instance, Port> echoPorts;
+struct Attachment {
+  Offscreen world;
+  Port echoPort;
+};
+std::map<Instance, Attachment> attachments;
 Status nextAttachment = kSuccess;
 std::set<SchedulingObject> wantingTime;
 }  // namespace
 
 void ServeVideoOutputs(RoutineTable& host) {
   host.Serve(HostDefaultNameString, [] { return reinterpret_cast<PString>("\7Lumetra"); });
-  host.Serve(HostVideoOutputAttach, [](Instance output, Offscreen, Port echoPort, i32, i32) {
-    if (nextAttachment == kSuccess) echoPorts[output] = echoPort;
+  host.Serve(HostVideoOutputAttach, [](Instance output, Offscreen world, Port echoPort, i32, i32) {
+    if (nextAttachment == kSuccess) attachments[output] = {world, echoPort};
     return std::exchange(nextAttachment, kSuccess);
   });
   host.Serve(HostVideoOutputDetach, [](Instance output) {
-    echoPorts.erase(output);
+    attachments.erase(output);
     return kSuccess;
   });
   host.Serve(HostTimecodeQuery373, [](SchedulingObject object) { wantingTime.erase(object); });
@@ -31,7 +35,10 @@ void ServeVideoOutputs(RoutineTable& host) {
 
   host.Serve(StandInRefuseNextAttachment, [](Status status) { nextAttachment = status; });
   host.Serve(StandInEchoPortOf, [](Instance output) {
-    return echoPorts.contains(output) ? echoPorts[output] : nullptr;
+    return attachments.contains(output) ? attachments[output].echoPort : nullptr;
+  });
+  host.Serve(StandInOffscreenOf, [](Instance output) {
+    return attachments.contains(output) ? attachments[output].world : nullptr;
   });
   host.Serve(StandInNeedsTime,
              [](SchedulingObject object) -> Bool8 { return wantingTime.contains(object); });
