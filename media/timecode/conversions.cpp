@@ -72,7 +72,8 @@ std::string StringOf(const Label& label, const TimecodeDefinition& definition) {
   return {text.begin(), text.end()};
 }
 
-// A time with a negative part is counted anew; others are shown as they stand.
+// A time with a negative part is counted anew; others are shown as they stand, but for the end of
+// the day: a clock that wraps has no 24 hours.
 Status GetTimeText(const Handler& handler, const TimecodeDefinition& definition,
                    TimecodeTime64 time, std::string& text) {
   Label label = LabelIn(time);
@@ -91,6 +92,7 @@ Status GetTimeText(const Handler& handler, const TimecodeDefinition& definition,
     label = LabelIn(time);
     label.negative = negative;
   }
+  if (CountingOf(definition).wraps) label.hours %= 24;
   text = StringOf(label, definition);
   return kSuccess;
 }

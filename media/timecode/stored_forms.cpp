@@ -15,12 +15,18 @@ bool SwapDescription(std::span<u8> description) {
 }
 
 std::optional<std::span<const u8>> SourceNameOf(std::span<const u8> description) {
-  ByteReader reader(description);
-  if (reader.Little<u32>() <= kDescriptionSize) return std::span<const u8>();
-  reader.Seek(kDescriptionSize);
-  const u32 size = ByteReader(reader).Big<u32>();
-  const std::span<const u8> userData = reader.Take(size);
-  return reader.Ok() && size >= sizeof size ? std::optional(userData) : std::nullopt;
+  const u32 described = ByteReader(description).Little<u32>();
+  if (described <= kDescriptionSize) return std::span<const u8>();
+  if (description.size() < kDescriptionSize) return std::nullopt;
+  const std::span<const u8> userData =
+      description.first(std::min<std::size_t>(described, description.size()))
+          .subspan(kDescriptionSize);
+  std::size_t end = 0;
+  for (ByteReader items(userData); items.Ok(); end = items.Position()) {
+    const u32 size = ByteReader(items).Big<u32>();
+    if (size < sizeof size || items.Take(size).empty()) break;
+  }
+  return end > 0 ? std::optional(userData.first(end)) : std::nullopt;
 }
 
 std::vector<u8> WithSourceName(std::span<const u8> description, std::span<const u8> userData) {

@@ -18,7 +18,8 @@ constexpr std::size_t kDefinitionOffset = 20, kDescriptionSize = 34;
 // Turns its words between stored and native order; false, and nothing done, when it is too short.
 bool SwapDescription(std::span<u8> description);
 
-// The user data of a native description, empty for none; nothing when they do not lie within it.
+// The user data of a native description, as many items as lie within it; empty for none, nothing
+// when not even the first does.
 std::optional<std::span<const u8>> SourceNameOf(std::span<const u8> description);
 // The description must be whole.
 std::vector<u8> WithSourceName(std::span<const u8> description, std::span<const u8> userData);

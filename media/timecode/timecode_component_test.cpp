@@ -76,11 +76,13 @@ class TimecodeTest : public HostTest {
 TEST_F(TimecodeTest, BothWidthsReadTheSame) {
   constexpr i32 kDrop = Definition::kDropFrame, kWraps = Definition::kWrapsAt24Hours,
                 kSigned = Definition::kAllowsNegative;
+  constexpr i32 kDay = 24 * 60 * 60 * 30;
   const std::tuple<i32, i32, CString> cases[] = {
       {kDrop, 1799, " 00:00:59;29"},   {kDrop, 1800, " 00:01:00;02"},
       {kDrop, 17982, " 00:10:00;00"},  {kDrop, -1800, "-00:01:00;02"},
       {kWraps, -1, " 23:59:59:29"},    {kWraps, -31, " 23:59:58:29"},
       {kWraps, -1800, " 23:59:00:00"}, {kWraps | kSigned, -1, "-00:00:00:01"},
+      {kWraps, kDay, " 00:00:00:00"},  {kWraps, kDay + 31, " 00:00:01:01"},
       {0, -1, "-00:00:00:01"},         {Definition::kCounter, 150, "5"},
   };
   const OwnedInstance owner(HostComponentOpenDefault('mhlr', 'tmcd'));
@@ -94,7 +96,7 @@ TEST_F(TimecodeTest, BothWidthsReadTheSame) {
     CallTimeCodeToText(handler, &definition, &record, text);
     CallTimeCodeTimeCodeToFrame(handler, &definition, &record, &back);
     EXPECT_EQ(TextOf(text), expected);
-    EXPECT_EQ(back, flags == kWraps ? frame + 2'592'000 : frame);
+    EXPECT_EQ(back, flags == kWraps ? (frame + kDay) % kDay : frame);
 
     i64 wide = frame, counter = 0, wideBack = 0;
     TimecodeTime64 time{0, 0, 0, 8, 0, 0, 0, 0, 0};
@@ -202,7 +204,8 @@ TEST_F(TimecodeTest, NeedsTimeWhileItIsShownInAPlayingMovie) {
 
 TEST_F(TimecodeTest, AFileKeepsDefinitionNameAndDisplay) {
   const TemporaryFolder folder;
-  const std::vector<u8> name{0, 0, 0, 12, 'n', 'a', 'm', 'e', 'r', 'e', 'e', 'l'};
+  const std::vector<u8> name{0,   0, 0, 12, 'n', 'a', 'm', 'e', 'r', 'e', 'e',
+                             'l', 0, 0, 0,  9,   'n', 'o', 't', 'e', '1'};
   MakeTrack();
   {
     const OwnedHandle description = NewHandle(DescriptionOf(kPal));
@@ -210,6 +213,11 @@ TEST_F(TimecodeTest, AFileKeepsDefinitionNameAndDisplay) {
     HostUserDataFromHandle(NewHandle(name).Get(), userData.Out());
     ASSERT_EQ(CallTimeCodeSetSourceReference(handler_, description.Get(), userData.Get()),
               kSuccess);
+    EXPECT_EQ(CallTimeCodeGetSourceReference(handler_, description.Get(), userData.Out()),
+              kSuccess);
+    const OwnedHandle read = NewHandle({});
+    HostUserDataToHandle(userData.Get(), read.Get());
+    EXPECT_TRUE(std::ranges::equal(HandleBytes(read.Get()), name)) << "all of its items";
     HostMediaDo1d0(HostTrackMedia(track_), 1, description.Get());
   }
   const TimecodeDisplaySettings settings{0, 1, 18, 0, {1, 2, 3}, {4, 5, 6}};
