@@ -1,6 +1,9 @@
 #include "runtime/base_libraries.h"
 
+#include <algorithm>
+#include <ranges>
 #include <string>
+#include <string_view>
 
 #include "runtime/host_location.h"
 
@@ -20,10 +23,19 @@ void PrependToPath(const std::string& folder) {
   SetEnvironmentVariableA("PATH", (path.empty() ? folder : folder + ";" + path).c_str());
 }
 
+bool IsInPath(std::string_view folder) {
+  const auto bare = [](std::string_view name) {
+    return name.ends_with('\\') ? name.substr(0, name.size() - 1) : name;
+  };
+  const std::string path = EnvironmentText("PATH");
+  return std::ranges::any_of(std::views::split(path, ';'), [&](auto entry) {
+    return bare({entry.begin(), entry.end()}) == bare(folder);
+  });
+}
+
 // A binding that fails is tried again at every host call, so a folder is put in front once only.
 void EnsureInPath(const std::string& folder) {
-  const std::string bare = folder.ends_with('\\') ? folder.substr(0, folder.size() - 1) : folder;
-  if (EnvironmentText("PATH").find(bare) == std::string::npos) PrependToPath(folder);
+  if (!IsInPath(folder)) PrependToPath(folder);
 }
 
 void EnsureHostBaseLoaded() {

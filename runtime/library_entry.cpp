@@ -3,6 +3,7 @@
 #include "host/components.h"
 #include "host/resources.h"
 #include "runtime/resource_chain.h"
+#include "runtime/selector_table.h"
 #include "support/exported.h"
 
 namespace {
@@ -19,9 +20,11 @@ extern "C" BOOL WINAPI DllMain(HINSTANCE instance, DWORD, void*) {
 
 // The host takes the library in.
 EXPORTED Status NINI_Proc() {
-  InitResourceChain(GetModuleInstance(), kLoadPlainLibrary | kLoadLocalizedLibrary);
-  HostComponentRegisterResourceFile(HostCurrentResourceFile());
-  return kSuccess;
+  return static_cast<Status>(Guard([]() -> ComponentResult {
+    InitResourceChain(GetModuleInstance(), kLoadPlainLibrary | kLoadLocalizedLibrary);
+    HostComponentRegisterResourceFile(HostCurrentResourceFile());
+    return kSuccess;
+  }));
 }
 
 // The host lets the library go.

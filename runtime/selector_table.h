@@ -24,19 +24,24 @@ inline const ComponentHandler kNotHandled = nullptr;  // for the delegate, where
 inline const ComponentHandler kUnsupported = reinterpret_cast<ComponentHandler>(-1);
 inline const ComponentHandler kAccepted = reinterpret_cast<ComponentHandler>(-2);
 
+// The one place that turns an exception into a status; nothing is thrown into the host.
+template <class Work>
+ComponentResult Guard(const Work& work) {
+  try {
+    return work();
+  } catch (const std::exception&) {  // bad_alloc, or a length that no vector can have
+    return kOutOfMemory;
+  }
+}
+
 namespace runtime_detail {
 
-// The one place that turns an exception into a status; nothing is thrown into the host.
 template <auto Handler, class = decltype(Handler)>
 struct Guarded;
 template <auto Handler, class Record, class... P>
 struct Guarded<Handler, ComponentResult (*)(Record*, P...)> {
   static ComponentResult Call(Record* record, P... parameters) {
-    try {
-      return Handler(record, parameters...);
-    } catch (const std::exception&) {  // bad_alloc, or a length that no vector can have
-      return kOutOfMemory;
-    }
+    return Guard([&] { return Handler(record, parameters...); });
   }
 };
 
