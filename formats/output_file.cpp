@@ -7,7 +7,8 @@ Status OutputFile::Create(exporting::DataRef file, FourCC fileType) {
   if (const Status status = exporting::OpenDataHandler(file, kDataWrite, handler_)) return status;
   const Instance handler = handler_.Get();
   if (const Status status = exporting::CreateEmptyFile(handler, kCreator)) return status;
-  if (const Status status = CallDataHandlerSetFileType(handler, fileType)) return status;
+  const ComponentResult typed = CallDataHandlerSetFileType(handler, fileType);
+  if (typed != kSuccess && !exporting::LacksSelector(typed)) return static_cast<Status>(typed);
   return static_cast<Status>(CallDataHandlerOpenForWrite(handler));
 }
 

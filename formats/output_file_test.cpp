@@ -1,4 +1,5 @@
 #include "export/export_testing.h"
+#include "host/data_handler_calls.h"
 #include "support/code_text.h"
 
 namespace {
@@ -16,6 +17,17 @@ TEST_F(OutputFileTest, AnOlderFileStaysWhenNoPictureCanBeMade) {
       EXPECT_LT(Export(movie.get()), 0);
       EXPECT_EQ(FileBytes().size(), 3u);
     }
+}
+
+TEST_F(OutputFileTest, IsWrittenWhereNoHandlerKnowsFileTypes) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  AddSoundTrack(movie.get(), TestTone(4410));
+  StandInDataHandlersLack(CallDataHandlerSetFileType.selector);
+  for (const FourCC subtype : {'VfW ', 'dvc!', 'FLI ', 'WAVE'}) {
+    ASSERT_EQ(HostComponentOpenDefaultOut('spit', subtype, exporter_.Out()), kSuccess);
+    EXPECT_EQ(Export(movie.get()), kSuccess) << CodeText(subtype);
+  }
 }
 
 }  // namespace
