@@ -1,6 +1,7 @@
 #include "settings/stdc/compression_arguments.h"
 
 #include "host/image_codec_calls.h"
+#include "host/owned_instance.h"
 #include "settings/image_compressors.h"
 
 namespace stdc {
@@ -25,14 +26,13 @@ Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl) {
 }
 
 Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings) {
-  if (static_cast<i32>(codec) <= 0 || !codecSettings) return 0;
+  if (codec == 0 || !codecSettings) return 0;
   const OwnedHandle handle = NewHandle(*codecSettings);
-  const Instance instance = HostComponentOpenInstance(codec);
-  if (instance && CallImageCodecSetSettings(instance, handle.Get()) != 0) {
-    HostComponentCloseInstance(instance);
-    return 0;
-  }
-  return instance;
+  OwnedInstance instance;
+  ComponentResult result = HostComponentOpenInstanceOut(codec, instance.Out());
+  if (result == kSuccess) result = CallImageCodecSetSettings(instance.Get(), handle.Get());
+  if (result == kOutOfMemory) throw std::bad_alloc();
+  return result == kSuccess ? instance.Take() : 0;
 }
 
 }  // namespace stdc

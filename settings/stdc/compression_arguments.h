@@ -21,7 +21,7 @@ ColourTable ColoursForDepth(const Settings& settings, i16 depth);
 Component FindCodec(const SettingsChain& chain, const SptlRecord& sptl);
 
 // An instance of the codec with settings of its own, which the caller closes. 0 when it has none or
-// does not take them: the codec then compresses without.
+// does not take them: the codec then compresses without. std::bad_alloc when it lacks memory.
 Instance OpenCodecWithSettings(Component codec, std::optional<std::span<const u8>> codecSettings);
 
 }  // namespace stdc

@@ -41,6 +41,20 @@ TEST_F(ImageCompression, GivesTheDataAndTheirDescription) {
   EXPECT_EQ(ScriptedCompressor::codecSettings, std::vector<u8>({1, 2, 3}));
 }
 
+TEST_F(ImageCompression, LackOfMemoryCostsNoOptions) {
+  Set('sptl', SptlRecord{'test', 0, 32, 512});
+  SetBytes('cdec', std::vector<u8>{1, 2, 3});
+  const PixMapHandle source = NewPixels(32);
+  FailEachAllocation([&] {
+    ScriptedCompressor::codecSettings.clear();
+    const ComponentResult result = Compress(source);
+    if (result == 0) {
+      EXPECT_EQ(ScriptedCompressor::codecSettings.size(), 3u);
+    }
+    return static_cast<Status>(result);
+  });
+}
+
 TEST_F(ImageCompression, AnswersNothingWhenItFails) {
   EXPECT_EQ(Compress(nullptr), kBadParameter);
   Set('sptl', SptlRecord{'none', 0, 32, 512});
