@@ -22,11 +22,11 @@ void RawOrderCopy(benchmark::State& state) {
 BENCHMARK(RawOrderCopy)->ArgName("depth")->Arg(16)->Arg(24)->Arg(32);
 
 void RawOrder(benchmark::State& state) {
-  const jpeg::RawFrameLayout layout{1920, 1080, static_cast<i16>(state.range(0))};
+  const raw::RawFrameLayout layout{1920, 1080, static_cast<i16>(state.range(0))};
   const std::vector<u8> frame(1920 * 1080 * state.range(0) / 8);
   std::vector<u8> output(frame.size());
   for (auto _ : state) {
-    jpeg::TranscodeRgbuToRaw(frame, layout, output);
+    raw::TranscodeRgbuToRaw(frame, layout, output);
     benchmark::ClobberMemory();
   }
   state.SetBytesProcessed(state.iterations() * frame.size());
@@ -37,7 +37,7 @@ void ReversePixelBytesPlain(benchmark::State& state) {
   const std::vector<u8> frame(1920 * 1080 * state.range(0) / 8);
   std::vector<u8> output(frame.size());
   for (auto _ : state) {
-    jpeg::plain::ReversePixelBytes(frame, state.range(0) / 8, output);
+    pixels::plain::ReversePixelBytes(frame, state.range(0) / 8, output);
     benchmark::ClobberMemory();
   }
   state.SetBytesProcessed(state.iterations() * frame.size());

@@ -78,6 +78,21 @@ class DecompressorTest : public HostTest {
     return result == kSuccess ? CallImageCodecDrawBand(codec_, &draw_) : result;
   }
 
+  // The same into a destination that is turned bottom up, as the pictures of Windows are, and in
+  // which the picture then stands upright again.
+  ComponentResult DrawBottomUp() {
+    const std::ptrdiff_t rowBytes = HostPixmapRowBytes(&request_.destination);
+    draw_.rowBytes = static_cast<i32>(-rowBytes);
+    draw_.base = static_cast<u8*>(request_.destination.base) + (request_.stopLine - 1) * rowBytes;
+    if (const ComponentResult result = CallImageCodecBeginBand(codec_, &request_, &draw_, 0))
+      return result;
+    const ComponentResult result = CallImageCodecDrawBand(codec_, &draw_);
+    u8 *top = static_cast<u8*>(request_.destination.base), *bottom = draw_.base;
+    for (; top < bottom; top += rowBytes, bottom -= rowBytes)
+      std::swap_ranges(top, top + rowBytes, bottom);
+    return result;
+  }
+
   Instance codec_ = 0;
   OwnedHandle description_;
   BandCapabilities capabilities_{};

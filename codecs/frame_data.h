@@ -23,6 +23,9 @@ class FrameData {
   FrameData(u8* data, std::size_t size, DataLoader loader = {})
       : data_(data), remaining_(size), ready_(loader.proc ? 0 : size), loader_(loader) {}
 
+  // A later band of the frame may bring another procedure, or none.
+  void LoadWith(DataLoader loader) { *this = FrameData(data_, remaining_, loader); }
+
   // Makes the next count bytes readable, or all that remain when they are fewer. Answers the
   // loader's status.
   Status Load(std::size_t count) {

@@ -10,7 +10,6 @@
 namespace dv {
 namespace {
 
-constexpr u8 kSourcePack = 0x50;
 constexpr int kBlockSampleBytes = 72;
 
 // The source pack stands first in some of the audio blocks. One that names the other system is
@@ -19,8 +18,8 @@ const u8* FindSourcePack(std::span<const u8> frame, System system) {
   for (int sequence = 0; sequence < 10; ++sequence)
     for (int block = 0; block < kAudioBlocks; ++block) {
       const u8* const pack = &frame[sequence * kSequenceBytes + AudioBlock(block) + kBlockIdBytes];
-      const System named = pack[3] & 0x20 ? System::k625x50 : System::k525x60;
-      if (pack[0] == kSourcePack && named == system) return pack;
+      const System named = pack[3] & kFiftyFields ? System::k625x50 : System::k525x60;
+      if (pack[0] == kAudioSource && named == system) return pack;
     }
   return nullptr;
 }

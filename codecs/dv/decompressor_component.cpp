@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <vector>
 
@@ -128,7 +129,7 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
                           BandDrawRecord* draw, u32) {
   const std::size_t frameBytes = decompressor->FrameSize();
   FrameData data(draw->data, static_cast<std::size_t>(std::max(request->bufferSize, 0)),
-                 {draw->dataLoad.proc, draw->dataLoad.refCon});
+                 LoaderOf(*draw));
   if (data.Remaining() < frameBytes || data.Load(frameBytes) != kSuccess) return kBufferTooSmall;
   draw->data = data.Position();
 
@@ -153,36 +154,31 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
   return kSuccess;
 }
 
-// As much of the buffer as the destination has room for.
-void CopyBuffer(const Decompressor& decompressor, Picture destination, int height,
-                std::size_t lineBytes) {
-  const std::size_t bufferRowBytes = decompressor.decoder->LineBytes();
-  const int lines = std::min(height, decompressor.decoder->Height());
-  for (int line = 0; line < lines; ++line)
-    std::memcpy(&destination.bytes[line * destination.rowBytes],
-                &decompressor.buffer[line * bufferRowBytes], std::min(lineBytes, bufferRowBytes));
-}
-
 ComponentResult DrawBand(Decompressor* decompressor, BandDrawRecord* draw) {
   if (!decompressor->decoder) return kOutOfMemory;
   const Decoder& decoder = *decompressor->decoder;
   const std::span<const u8> frame(draw->data, decompressor->FrameSize());
 
   const FrameRecord& record = FrameRecordOf<FrameRecord>(draw);
-  const std::size_t rowBytes = static_cast<std::size_t>(std::max(draw->rowBytes, 0));
+  const std::size_t rowBytes = static_cast<std::size_t>(std::abs(i64{draw->rowBytes}));
   const std::size_t lineBytes =
       std::min<std::size_t>(record.width * BytesPerPixel(decoder.Format()), rowBytes);
   if (record.height == 0 || lineBytes == 0) return kSuccess;
-  const Picture destination{{draw->base, (record.height - 1) * rowBytes + lineBytes}, rowBytes};
+  const int width = std::min<int>(record.width, decoder.Width());
+  const int height = std::min<int>(record.height, decoder.Height());
 
-  if (decompressor->buffer.empty()) {
-    if (!decoder.Decode(frame, destination)) return kCodecCannotDo;
-  } else {
-    decoder.Decode(frame, {decompressor->buffer, decoder.LineBytes()});
-    CopyBuffer(*decompressor, destination, record.height, lineBytes);
-  }
+  // The decoder writes from the top down. A picture may lie bottom up, as those of Windows do.
+  std::vector<u8>& buffer = decompressor->buffer;
+  if (draw->rowBytes < 0) buffer.resize(decoder.LineBytes() * decoder.Height());
+  const Picture picture =
+      buffer.empty() ? Picture{{draw->base, (record.height - 1) * rowBytes + lineBytes}, rowBytes}
+                     : Picture{buffer, decoder.LineBytes()};
+  if (!decoder.Decode(frame, picture)) return kCodecCannotDo;
   if (decompressor->blendsLines && PixelFormatOf(record.format))
-    BlendLines(decoder.Format(), destination, record.width, record.height);
+    BlendLines(decoder.Format(), picture, width, height);
+  for (int line = 0; !buffer.empty() && line < height; ++line)
+    std::memcpy(draw->base + std::ptrdiff_t{line} * draw->rowBytes,
+                &buffer[line * decoder.LineBytes()], std::min(lineBytes, decoder.LineBytes()));
   return kSuccess;
 }
 

@@ -163,6 +163,19 @@ TEST_F(DvDecompressor, StaysWithinDestinationsThatItCannotDecodeInto) {
   EXPECT_EQ(DrawInto('2vuy', 100, 100), expected);
 }
 
+TEST_F(DvDecompressor, DrawsIntoPicturesThatLieBottomUp) {
+  OpenFor('dvc ');
+  for (const u8 lineBlend : {0, 1}) {
+    request_.lineBlend = lineBlend;
+    const Bytes upright = Draw('2vuy');
+    Bytes turned(upright.size());
+    request_.destination = MapOf(turned, '2vuy', kPictureWidth, 480);
+    StartFrame(frame_);
+    EXPECT_EQ(DrawBottomUp(), kSuccess);
+    EXPECT_TRUE(turned == upright) << int(lineBlend);
+  }
+}
+
 TEST_F(DvDecompressor, RefusesCutFrames) {
   OpenFor('dvc ');
   Draw('2vuy');

@@ -42,12 +42,12 @@ void WriteSubcode(std::span<u8> block, bool firstHalf, int sequence, int number)
 }
 
 void WriteVauxPacks(std::span<u8> sequenceBytes, int sequence, System system, PictureFlags flags) {
-  const u8 fields = system == System::k625x50 ? 0x20 : 0x00;
+  const u8 fields = system == System::k625x50 ? kFiftyFields : 0;
   const u8 display = flags.wide ? 0xCA : 0xC8;
   const u8 interlace = flags.progressive ? 0xEC : 0xFC;
   const std::span<u8> packs = sequenceBytes.subspan(VauxSourcePack(sequence));
-  Put(packs, {0x60, 0xFF, 0xFF, fields, 0xFF});
-  Put(packs.subspan(kPackBytes), {0x61, 0x33, display, interlace, 0xFF});
+  Put(packs, {kVideoSource, 0xFF, 0xFF, fields, 0xFF});
+  Put(packs.subspan(kPackBytes), {kVideoControl, 0x33, display, interlace, 0xFF});
 }
 
 }  // namespace

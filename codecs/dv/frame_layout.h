@@ -47,8 +47,19 @@ constexpr std::size_t VideoBlock(int number) {
   return (7 + 16 * (number / 15) + number % 15) * kBlockBytes;
 }
 
-// The VAUX source pack of a sequence. The source control pack (shape, interlace) stands behind it.
+// Packs tell about a frame. This is the first byte of one.
+enum PackType : u8 {
+  kAudioSource = 0x50,
+  kAudioControl = 0x51,
+  kVideoSource = 0x60,
+  kVideoControl = 0x61,
+  kRecordingDate = 0x62,
+  kRecordingTime = 0x63,
+};
 inline constexpr std::size_t kPackBytes = 5;
+inline constexpr u8 kFiftyFields = 0x20;  // in byte 3 of both source packs
+
+// The VAUX source pack of a sequence. The source control pack (shape, interlace) stands behind it.
 constexpr std::size_t VauxSourcePack(int sequence) {
   return sequence % 2 == 1 ? VauxBlock(0) + kBlockIdBytes
                            : VauxBlock(2) + kBlockIdBytes + 9 * kPackBytes;

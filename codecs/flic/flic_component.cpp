@@ -68,7 +68,7 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
   record.height = request->stopLine - request->startLine;
 
   FrameData data(draw->data, static_cast<std::size_t>(std::max(request->bufferSize, 0)),
-                 {draw->dataLoad.proc, draw->dataLoad.refCon});
+                 LoaderOf(*draw));
   if (data.Load(data.Remaining())) return kBufferTooSmall;
   draw->data = data.Position();
   const Status status = ReadFrame(data.Ready(), record.frame);

@@ -58,6 +58,20 @@ TEST_F(FlicDecompressor, KeepsItsPaletteFromFrameToFrame) {
   EXPECT_EQ(pixels, (Bytes{255, 0, 0, 255, 255, 0, 0, 255}));
 }
 
+TEST_F(FlicDecompressor, DrawsIntoPicturesThatLieBottomUp) {
+  Open('flic', 3, 2, 24);
+  Bytes frame =
+      FrameBytes({{kPalette256, {1, 0, 0, 2, 1, 2, 3, 9, 9, 9}}, {kLiteral, {0, 1, 0, 1, 1, 0}}});
+  Bytes upright(3 * 2 * 4), turned = upright;
+  request_.destination = MapOf(upright, 32, 3, 2);
+  StartFrame(frame);
+  EXPECT_EQ(DrawBand(), kSuccess);
+  request_.destination = MapOf(turned, 32, 3, 2);
+  StartFrame(frame);
+  EXPECT_EQ(DrawBottomUp(), kSuccess);
+  EXPECT_EQ(turned, upright);
+}
+
 TEST_F(FlicDecompressor, RefusesWhatItCannotDraw) {
   Open('flic', 2, 1, 24);
   Bytes pixels(2 * 4), frame = FrameBytes({{kLiteral, {1, 2}}}),

@@ -1,6 +1,7 @@
 #include "codecs/flic/flic_decoder.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "support/byte_reader.h"
 
@@ -138,7 +139,7 @@ void DrawByteDelta(ByteReader& data, const Picture<kBytes>& picture) {
   const int first = data.Little<u16>(), count = data.Little<u16>();
   if (first > picture.Height() || count > picture.Height()) return;
   for (int row = first; row < std::min(first + count, picture.Height()); ++row)
-    if (!DrawPackets(data, picture, data.Little<i8>(), 1, row, row)) return;
+    if (!DrawPackets(data, picture, data.Little<u8>(), 1, row, row)) return;
 }
 
 template <int kBytes>
@@ -166,7 +167,7 @@ template <int kBytes>
 void Draw(const Frame& frame, const PixelTable& table, const Destination& destination,
           StandingPicture& standing) {
   if (destination.width <= 0 || destination.height <= 0 ||
-      destination.rowBytes < destination.width * kBytes)
+      std::abs(destination.rowBytes) < destination.width * kBytes)
     return;
   const std::size_t size = static_cast<std::size_t>(destination.width) * destination.height;
   const bool stands = standing.width == destination.width && standing.indices.size() == size;

@@ -10,7 +10,7 @@ namespace flic {
 
 struct Destination {
   u8* first;
-  std::ptrdiff_t rowBytes;
+  std::ptrdiff_t rowBytes;  // below 0 in a picture that lies bottom up
   int width;
   int height;
 };

@@ -125,6 +125,18 @@ TEST(FlicDecoder, DrawsEveryKindOfFrameAsPillowDoes) {
   EXPECT_EQ(drawn, DrawWithPillow(frames, 7, 4));
 }
 
+TEST(FlicDecoder, DrawsARowOfMorePacketsThanASignedByteCounts) {
+  constexpr int kPackets = 160;
+  Bytes delta{0, 0, 2, 0, kPackets};
+  for (int packet = 0; packet < kPackets; ++packet) delta.insert(delta.end(), {1, 1, 7});
+  delta.insert(delta.end(), {1, 0, 1, 9});
+  Canvas canvas(pixels::kArgb, 2 * kPackets, 2);
+  canvas.Draw(FrameBytes({{kByteDelta, delta}}), Grays());
+  const Bytes indices = Indices(canvas);
+  EXPECT_EQ(std::ranges::count(indices, 7), kPackets);
+  EXPECT_EQ(indices[2 * kPackets], 9) << "the second row begins behind the first";
+}
+
 TEST(FlicDecoder, WritesEveryFormatsPixels) {
   Palette palette{};
   palette[1] = {255, 0x88, 0x44, 0xCC};
@@ -185,7 +197,7 @@ TEST(FlicDecoder, StopsAtDamagedDataAndKeepsWhatItDrew) {
            Case{{kByteRun, {1, 4, 1, 1, 0xFB, 1, 2, 3, 4, 5, 1, 4, 6}}, "146"},  // five for four
            Case{{kByteRun, {1, 4, 1, 1, 0xFC, 1, 2}}, "1.."},
            Case{{kByteRun, {2, 0x80, 4, 1, 2, 0, 9, 4, 2}}, "12."},  // packets without pixels
-           Case{{kByteDelta, {0, 0, 3, 0, 1, 0, 0xFC, 1, 0x80, 1, 0, 0xFC, 3}}, "1.3"},
+           Case{{kByteDelta, {0, 0, 3, 0, 1, 0, 0xFC, 1, 0x80, 0, 0xFC, 3}}, "13."},
            Case{{kByteDelta, {0, 0, 3, 0, 1, 0, 0xFC, 1, 1, 1, 0xFC, 2, 1, 0, 0xFC, 3}}, "1.."},
            Case{{kByteDelta, {2, 0, 3, 0, 1, 0, 0xFC, 1, 1, 0, 0xFC, 2}}, "..1"},
            Case{{kByteDelta, {4, 0, 1, 0, 1, 0, 0xFC, 1}}, "..."},

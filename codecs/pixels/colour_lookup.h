@@ -18,9 +18,6 @@ class ColourLookup {
   // colour has five bits each of red, green and blue from bit 14 down; bit 15 does not matter.
   u32 Entry(u16 colour) const { return entries_[(colour & 0x7FFF) >> 1]; }
 
-  // level counts modulo 4.
-  static u8 Index(u32 entry, unsigned level) { return static_cast<u8>(entry >> 8 * (level & 3)); }
-
  private:
   const u32* entries_;
 };

@@ -6,7 +6,7 @@
 
 #include "support/cpu.h"
 
-namespace jpeg {
+namespace pixels {
 
 namespace {
 
@@ -40,4 +40,4 @@ void plain::ReversePixelBytes(std::span<const u8> pixels, std::size_t pixelBytes
     for (std::size_t i = 0; i < pixelBytes; ++i) reversed[at + i] = pixels[at + pixelBytes - 1 - i];
 }
 
-}  // namespace jpeg
+}  // namespace pixels

@@ -4,7 +4,7 @@
 
 #include "support/types.h"
 
-namespace jpeg {
+namespace pixels {
 
 // Reverses the bytes of each pixel. Both spans hold whole pixels of 2, 3 or 4 bytes and are equally
 // long.
@@ -15,4 +15,4 @@ namespace plain {
 void ReversePixelBytes(std::span<const u8> pixels, std::size_t pixelBytes, std::span<u8> reversed);
 }
 
-}  // namespace jpeg
+}  // namespace pixels

@@ -63,7 +63,7 @@ ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* req
 ComponentResult DrawBand(Decompressor*, BandDrawRecord* draw) {
   const Picture& picture = FrameRecordOf<Picture>(draw);
   const auto size = static_cast<std::size_t>(picture.Size());
-  FrameData data(draw->data, size, {draw->dataLoad.proc, draw->dataLoad.refCon});
+  FrameData data(draw->data, size, LoaderOf(*draw));
   if (const Status status = data.Load(size)) return status;
   return DrawComponentVideo(picture, data.Ready(), draw->base, draw->rowBytes);
 }

@@ -18,8 +18,9 @@ Fixed Divide(i64 dividend, i64 divisor) { return Saturate<Fixed>(dividend * kOne
 
 i32 Round(i64 value) { return static_cast<i32>((value + kOne / 2) >> 16); }
 
-// How far the picture moves on for one destination pixel, so that the last pixels of both meet. The
-// ratio is cut off to 16.16 before it is turned over: the pixels drawn depend on it.
+// How far the picture moves on for one destination pixel: its last pixel lies one behind those of
+// the destination. The ratio is cut off to 16.16 before it is turned over: the pixels drawn depend
+// on it.
 Fixed Step(i32 pictureSize, i32 destinationSize) {
   if (pictureSize < 2 || destinationSize < 1) return 0;
   return Divide(kOne, Divide(destinationSize, pictureSize - 1));
@@ -99,7 +100,8 @@ Status DrawDeepBand(DeepBand& band, std::optional<DeepRowScaler>& scaler) {
     scaler.reset();
   else if (!scaler || !scaler->Serves(band.picture, band.width, band.horizontalStep))
     scaler.emplace(band.picture, band.width, band.horizontalStep);
-  if (!std::exchange(band.drawn, true) && scaler) scaler->ForgetRows();
+  const bool begins = !std::exchange(band.drawn, true);
+  if (scaler && (begins || !scaler->IsIn(&band))) scaler->EnterFrame(&band);
 
   DeepRows rows = band.rows;
   for (i32 row = band.firstRow; row < band.endRow; ++row) {

@@ -226,6 +226,29 @@ TEST(DeepBand, NoBandRunsBelowAShortDestination) {
   }
 }
 
+TEST(DeepBand, FramesThatAreDrawnInTurnsKeepTheirRowsApart) {
+  Frame frames[]{{kRgb16, 4, 4}, {kRgb16, 4, 4}};
+  std::ranges::reverse(frames[1].data);
+  std::vector<u8> drawn[2];
+  DeepBand bands[2]{};
+  for (const int row : {0, 1, 2, 3})
+    for (const int i : {0, 1}) {
+      DeepBand& band = bands[i];
+      drawn[i].resize(9 * 9 * 6);
+      if (row == 0) {
+        ASSERT_EQ(BeginDeepFrame(band, frames[i].picture, frames[i].data, {}), kSuccess);
+      }
+      PlaceScaledDeepBand(band, {row, row + 1, 9, 9, 9});
+      band.format = kRgb16;
+      band.rowBytes = 9 * 6;
+      band.base = &drawn[i][band.firstRow * 9 * 6];
+      ASSERT_EQ(DrawDeepBand(band, scaler), kSuccess);
+    }
+  for (const int i : {0, 1})
+    EXPECT_EQ(drawn[i],
+              Draw(frames[i], {.format = kRgb16, .width = 9, .height = 9, .scaled = true}));
+}
+
 TEST(DeepBand, AKeptScalerShowsNothingOfTheFrameBefore) {
   Frame frame(kRgb16, 4, 2);
   const Drawing larger{.format = kRgb16, .width = 9, .height = 5, .scaled = true};

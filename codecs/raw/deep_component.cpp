@@ -86,14 +86,16 @@ ComponentResult Preflight(Decompressor* decompressor, BandDecompressRequest* req
 ComponentResult BeginBand(Decompressor* decompressor, BandDecompressRequest* request,
                           BandDrawRecord* draw, u32) {
   DeepBand& band = FrameRecordOf<DeepBand>(draw);
+  const DataLoader loader{request->dataLoad.proc, request->dataLoad.refCon};
   if (request->conditionFlags & BandDecompressRequest::kFirstBand) {
     const ImageFormatDesc& description = DescriptionOf(request->description);
     Picture picture{decompressor->subtype, description.width, description.height, 0};
     if (picture.height > 0) picture.rowBytes = description.dataSize / picture.height;
     if (picture.rowBytes == 0) picture.rowBytes = picture.width * BytesPerPixel(picture.format);
     const std::span data(draw->data, static_cast<std::size_t>(std::max(request->bufferSize, 0)));
-    const DataLoader loader{request->dataLoad.proc, request->dataLoad.refCon};
     if (const Status status = BeginDeepFrame(band, picture, data, loader)) return status;
+  } else {
+    band.rows.data.LoadWith(loader);
   }
   if (band.picture.height == 0) return kBadParameter;  // no first band came before
 

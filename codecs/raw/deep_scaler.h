@@ -19,7 +19,12 @@ class DeepRowScaler {
     return BytesPerPixel(picture.format) == pixelBytes_ && picture.width == pictureWidth_ &&
            width == std::ssize(columns_) && step == step_;
   }
-  void ForgetRows() { stretched_[0].number = stretched_[1].number = -1; }  // for another frame
+  // Belongs before the rows of each frame: what is kept of another's goes.
+  void EnterFrame(const void* frame) {
+    frame_ = frame;
+    stretched_[0].number = stretched_[1].number = -1;
+  }
+  bool IsIn(const void* frame) const { return frame == frame_; }
 
   // The row `fraction` 65536ths below the upper of two rows; upper has the number given, lower
   // the next one.
@@ -39,6 +44,7 @@ class DeepRowScaler {
 
   const u16* Stretch(i32 number, const u8* row);
 
+  const void* frame_ = nullptr;
   int pixelBytes_;
   i32 pictureWidth_;
   Fixed step_;

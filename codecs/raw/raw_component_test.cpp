@@ -1,4 +1,5 @@
 #include "codecs/decompressor_testing.h"
+#include "codecs/frame_feeder_testing.h"
 #include "codecs/raw/format.h"
 #include "host/length_prefixed.h"
 
@@ -108,6 +109,25 @@ TEST_F(RawComponents, DrawScaledAndMaskedBandsThemselves) {
   for (std::size_t i = 0; i < pixels.size(); ++i) {
     const u8 drawn = i % 4 == 3 ? 0xFF : 0x55;
     ASSERT_EQ(pixels[i], i % 32 < 4 ? drawn : 0xEE) << i;
+  }
+}
+
+TEST_F(RawComponents, LoadEachBandAsItIsTold) {
+  constexpr int kRowBytes = 4 * 6;
+  Open('b48r', 4, 4);
+  Bytes frame, pixels(4 * 4 * 4);
+  for (int row = 0; row < 4; ++row) frame.insert(frame.end(), kRowBytes, static_cast<u8>(row + 1));
+  request_.destination = MapOf(pixels, 32, 4, 4);
+  StartFrame(frame);
+  for (int row = 0; row < 4; ++row) {
+    // Reading goes on at the last row that was drawn, since scaling may need it again.
+    FrameFeeder feeder{frame, static_cast<std::size_t>(std::max(row - 1, 0) * kRowBytes)};
+    request_.dataLoad = {FrameFeeder::Feed, &feeder};
+    request_.startLine = row;
+    request_.stopLine = row + 1;
+    request_.conditionFlags = row == 0 ? BandDecompressRequest::kFirstBand : 0u;
+    ASSERT_EQ(DrawBand(), kSuccess);
+    EXPECT_EQ(pixels[row * 16 + 1], row + 1);
   }
 }
 

@@ -4,7 +4,7 @@
 
 #include "codecs/pixels/pixel_bytes.h"
 
-namespace jpeg {
+namespace raw {
 
 bool TranscodeRgbuToRaw(std::span<const u8> frame, const RawFrameLayout& layout,
                         std::span<u8> output) {
@@ -17,16 +17,16 @@ bool TranscodeRgbuToRaw(std::span<const u8> frame, const RawFrameLayout& layout,
 
   // At other depths only the rows change places.
   const bool reversed = layout.depth == 16 || layout.depth == 24 || layout.depth == 32;
-  const std::size_t pixels = reversed ? pixelBytes * width : 0;
+  const std::size_t turned = reversed ? pixelBytes * width : 0;
   for (std::size_t row = 0; row < height; ++row) {
     const auto from = frame.subspan((height - 1 - row) * rowBytes, rowBytes);
     const auto to = output.subspan(row * rowBytes, rowBytes);
-    if (reversed) ReversePixelBytes(from.first(pixels), pixelBytes, to.first(pixels));
-    std::copy(from.begin() + pixels, from.end(), to.begin() + pixels);
+    if (reversed) pixels::ReversePixelBytes(from.first(turned), pixelBytes, to.first(turned));
+    std::copy(from.begin() + turned, from.end(), to.begin() + turned);
   }
   // What follows the last full row belongs to no picture and stays where it is.
   std::copy(frame.begin() + height * rowBytes, frame.end(), output.begin() + height * rowBytes);
   return true;
 }
 
-}  // namespace jpeg
+}  // namespace raw

@@ -4,7 +4,7 @@
 
 #include "support/types.h"
 
-namespace jpeg {
+namespace raw {
 
 // 'raw ' and 'WRAW' frames hold the same RGB pixels, with the rows in opposite order and the bytes
 // of each pixel reversed. One conversion therefore serves both ways.
@@ -18,4 +18,4 @@ struct RawFrameLayout {
 bool TranscodeRgbuToRaw(std::span<const u8> frame, const RawFrameLayout& layout,
                         std::span<u8> output);
 
-}  // namespace jpeg
+}  // namespace raw

@@ -7,9 +7,9 @@
 
 #include "codecs/pixels/pixel_bytes.h"
 
+namespace raw {
 namespace {
 
-using namespace jpeg;
 using Bytes = std::vector<u8>;
 
 Bytes Convert(const Bytes& frame, const RawFrameLayout& layout) {
@@ -42,12 +42,13 @@ TEST(RawRgbOrder, RefusesFramesThatCannotHoldThePicture) {
 TEST(PixelBytes, MatchesThePlainForm) {
   for (const std::size_t pixelBytes : {2, 3, 4})
     for (std::size_t count = 0; count < 40; ++count) {
-      Bytes pixels(pixelBytes * count), expected(pixels.size()), reversed(pixels.size());
-      std::iota(pixels.begin(), pixels.end(), u8{1});
-      plain::ReversePixelBytes(pixels, pixelBytes, expected);
-      ReversePixelBytes(pixels, pixelBytes, reversed);
+      Bytes frame(pixelBytes * count), expected(frame.size()), reversed(frame.size());
+      std::iota(frame.begin(), frame.end(), u8{1});
+      pixels::plain::ReversePixelBytes(frame, pixelBytes, expected);
+      pixels::ReversePixelBytes(frame, pixelBytes, reversed);
       EXPECT_EQ(reversed, expected);
     }
 }
 
 }  // namespace
+}  // namespace raw

@@ -10,7 +10,7 @@ namespace {
 
 struct RgbuTranscoderGlobals {
   Instance self;
-  jpeg::RawFrameLayout layout;  // of the sequence under way
+  raw::RawFrameLayout layout;  // of the sequence under way
 };
 
 ComponentResult RgbuOpen(void*, Instance self) {
@@ -39,8 +39,8 @@ ComponentResult TranscodeRgbuToRaw(RgbuTranscoderGlobals* transcoder, const void
   void* block = HostBlockNewA(size);
   if (!block) block = HostBlockNewSharedA(size);
   if (!block) return HostMemoryErrorA();
-  if (!jpeg::TranscodeRgbuToRaw({static_cast<const u8*>(data), size}, transcoder->layout,
-                                {static_cast<u8*>(block), size})) {
+  if (!raw::TranscodeRgbuToRaw({static_cast<const u8*>(data), size}, transcoder->layout,
+                               {static_cast<u8*>(block), size})) {
     HostBlockReleaseA(block);
     return kDamagedData;
   }

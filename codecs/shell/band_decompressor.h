@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "codecs/frame_data.h"
 #include "host/component_calls.h"
 #include "host/image_codec_calls.h"
 #include "host/image_records.h"
@@ -79,6 +80,10 @@ ComponentResult SetUpFrameRecord(BandDecompressor*, DecompressorSetupInfo* info)
 template <class FrameRecord>
 FrameRecord& FrameRecordOf(const BandDrawRecord* band) {
   return *static_cast<FrameRecord*>(band->frameRecord);
+}
+
+inline DataLoader LoaderOf(const BandDrawRecord& band) {
+  return {band.dataLoad.proc, band.dataLoad.refCon};
 }
 
 // A selector table that refuses the selectors from -15 to LastRefused that have no row, except the

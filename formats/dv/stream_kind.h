@@ -45,16 +45,6 @@ constexpr u32 HertzOf(AudioRate rate) {
   return rate == AudioRate::k48000 ? 48000 : rate == AudioRate::k44100 ? 44100 : 32000;
 }
 
-// The first byte of a pack.
-enum PackType : u8 {
-  kAudioSource = 0x50,
-  kAudioControl = 0x51,
-  kVideoSource = 0x60,
-  kVideoControl = 0x61,
-  kRecordingDate = 0x62,
-  kRecordingTime = 0x63,
-};
-
 // Where packs stand in their sequence.
 constexpr std::size_t VauxControlPack(int sequence) {
   return VauxSourcePack(sequence) + kPackBytes;
@@ -70,7 +60,6 @@ constexpr std::size_t AudioControlPack(int sequence) {
 inline constexpr std::size_t kApplicationBytes[] = {4, 5, 6, 7};
 inline constexpr u8 kApplicationMask = 0x07;
 
-inline constexpr u8 kFiftyFields = 0x20;                    // in byte 3 of both source packs
 inline constexpr u8 kUnlocked = 0x80;                       // in byte 1 of the audio source pack
 inline constexpr u8 kDisplayMask = 0x07, kWideDisplay = 2;  // in byte 2 of the video control pack
 inline constexpr u8 kInterlaced = 0x10;                     // in its byte 3
