@@ -35,6 +35,14 @@ class FrameOutput {
     notInBuffer_ = earlierBytes - static_cast<u32>(writer_.Position());
   }
 
+  // For a later band, whose caller may bring another procedure. Where there is one, the buffer has
+  // to be flushed before; else it still holds what was written.
+  void GoOnIn(std::span<u8> buffer, DataFlusher flusher) {
+    const bool ok = ok_;
+    *this = FrameOutput(buffer, flusher, Total());
+    ok_ = ok_ && ok;
+  }
+
   Status Result() const { return ok_ ? kSuccess : kBufferTooSmall; }
   u32 Total() const { return notInBuffer_ + static_cast<u32>(writer_.Position()); }
 

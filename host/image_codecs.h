@@ -13,6 +13,10 @@ HOST_ROUTINE(0x270001, HostCodecBufferNew,
 HOST_ROUTINE(0x270002, HostCodecBufferLock, Status(ColourLookup object, u32 lock));
 // Frees the object; 0 does nothing.
 HOST_ROUTINE(0x270003, HostCodecBufferRelease, void(ColourLookup object));
+// Says whether an ICC profile belongs to a picture of this depth: 24 is colour, 40 gray. Only the
+// answer tells, not the status.
+HOST_ROUTINE(0x270004, HostCodecHelperCall,
+             Status(Handle iccProfile, u32 reserved, i16 depth, u8* answer));
 // Appends the host's pixel formats of a depth, the preferred one (0 = none) first, and leaves
 // *cursor behind them; the caller writes the closing 0. 8: 8; 16: 16, 'L555', 'L565'; 32: 32,
 // 'BGRA', 'ABGR', 'RGBA'. Never more than 10.

@@ -1,29 +1,9 @@
 #include "codecs/jpeg/field_exchange.h"
 
-#include <utility>
-
-#include "codecs/jpeg/motion_jpeg_header.h"
+#include "codecs/jpeg/markers.h"
 
 namespace jpeg {
 namespace {
-
-// Format A has it in an APP1 segment. The walk goes from segment to segment and ends at the scan.
-std::optional<std::size_t> FindMotionJpegHeader(std::span<const u8> field) {
-  constexpr u8 kPrefix = 0xFF, kImageStart = 0xD8, kScanStart = 0xDA, kApp1 = 0xE1;
-  ByteReader reader(field);
-  for (u8 before = 0; reader.Ok() && !reader.AtEnd();) {
-    const u8 byte = reader.Big<u8>();
-    const bool isMarker = std::exchange(before, byte) == kPrefix && byte != kPrefix && byte != 0;
-    if (!isMarker || byte == kImageStart) continue;
-    if (byte == kScanStart) break;
-    const u16 length = reader.Big<u16>();
-    if (ByteReader ahead = reader;
-        byte == kApp1 && length >= MotionJpegHeader::kSize && ReadMotionJpegHeader(ahead))
-      return reader.Position();
-    reader.Skip(std::size_t{length} - sizeof length);
-  }
-  return std::nullopt;
-}
 
 std::optional<StoredField> FindField(std::span<const u8> frame, bool second, bool hasMarkers) {
   const auto position = hasMarkers ? FindMotionJpegHeader(frame) : std::size_t{0};

@@ -1,5 +1,7 @@
 #include "codecs/jpeg/frame_compressor.h"
 
+#include <cstdlib>
+
 #include "codecs/jpeg/size_estimate.h"
 #include "support/numbers.h"
 
@@ -12,7 +14,8 @@ bool IsSound(const BandRequest& request) {
       request.frameHeight > 65535)
     return false;
   // The last pixel of an odd width needs the whole pair for its colour.
-  if (BytesPerPixel(source.format) == 2 && source.rowBytes < 2 * (source.width + source.width % 2))
+  if (BytesPerPixel(source.format) == 2 &&
+      std::abs(source.rowBytes) < 2 * (source.width + source.width % 2))
     return false;
   if (request.gray)
     return source.format == SourceFormat::kGray || source.format == SourceFormat::kArgb;
@@ -24,7 +27,8 @@ Sampling ChooseSampling(const JpegEncoderContext& context, const BandRequest& re
   if (context.sampling) return *context.sampling;
   if (request.quality < 768) return Sampling::k420;
   const bool source422 = BytesPerPixel(request.source.format) == 2;
-  return request.quality < 1024 || source422 ? Sampling::k422 : Sampling::k444;
+  const bool forRtp = context.rtpMode != RtpMode::kOff;  // RFC 2435 has no type for 4:4:4
+  return request.quality < 1024 || source422 || forRtp ? Sampling::k422 : Sampling::k444;
 }
 
 // How many MCUs lie between two restart markers, 0 for no markers. With a flush procedure so many
@@ -129,7 +133,7 @@ Status CompressFields(const JpegEncoderContext& context, const BandRequest& requ
 Status BeginJpegFrame(JpegEncoderContext& context, const BandRequest& request,
                       const ScanFormat& format) {
   context.output = FrameOutput(request.destination, request.flush);
-  context.coder.emplace(format);
+  context.coder = std::make_unique<ScanCoder>(format);
   const ScanSize size{static_cast<u16>(request.source.width), static_cast<u16>(request.frameHeight),
                       request.horizontalDpi, request.verticalDpi};
   FieldIndex unused;
@@ -164,6 +168,8 @@ Status JpegBandCompress(JpegEncoderContext& context, const BandRequest& request,
     if (context.stream != StreamFormat::kJpeg)
       return CompressFields(context, request, format, frameSize);
     status = BeginJpegFrame(context, request, format);
+  } else {
+    context.output.GoOnIn(request.destination, request.flush);
   }
   if (!context.coder || context.coder->Format().gray != request.gray) return kBadParameter;
 
@@ -178,6 +184,9 @@ Status JpegBandCompress(JpegEncoderContext& context, const BandRequest& request,
     if (status == kSuccess) status = ended;
     frameSize = context.output.Total();
     context.coder.reset();
+  } else if (status == kSuccess) {
+    context.output.Flush();
+    status = context.output.Result();
   }
   return status;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "codecs/jpeg/band_coder.h"
@@ -15,20 +16,17 @@ enum class RtpMode : u8 { kOff, kWithRestarts, kWithoutRestarts };
 
 // One compressor: its settings, which hold for every later frame, and the frame under way.
 struct JpegEncoderContext {
-  JpegEncoderContext() : JpegEncoderContext(BuildSharedHuffmanTables()) {}
-  explicit JpegEncoderContext(const HuffmanTables& standardTables) : huffman(standardTables) {}
-
   StreamFormat stream = StreamFormat::kJpeg;
   std::optional<Sampling> sampling;  // none: the quality decides
   u16 restartInterval = 0;           // in MCUs; 0 = none
   RtpMode rtpMode = RtpMode::kOff;
   u8 fieldCount = 2;          // Motion-JPEG only, like the order
   bool evenRowsFirst = true;  // the first field has rows 0, 2, ...
-  HuffmanTables huffman;
+  HuffmanTables huffman = StandardHuffmanTables();
   std::array<std::optional<QuantTable>, 2> quantisers;  // custom ones, luminance and chrominance
 
   FrameOutput output;
-  std::optional<ScanCoder> coder;  // set between the first and the last band
+  std::unique_ptr<ScanCoder> coder;  // there from the first band to the last
 };
 
 // One band of a frame. A Motion-JPEG frame comes in one.
@@ -42,8 +40,7 @@ struct BandRequest {
   u16 horizontalDpi, verticalDpi;
   Attachments attachments;
 
-  // Every band of a frame brings the same buffer and flush procedure.
-  std::span<u8> destination;
+  std::span<u8> destination;  // without a flush procedure the same for every band of a frame
   DataFlusher flush;
   Progress progress;
 };

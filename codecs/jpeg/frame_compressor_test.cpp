@@ -200,13 +200,16 @@ TEST(JpegBandCompress, QualityChoosesTheSampling) {
     SourceFormat format;
     u32 quality;
     u8 sampling;
+    RtpMode rtpMode = RtpMode::kOff;
   };
-  for (const Case& c :
-       {Case{SourceFormat::kArgb, 767, 0x22}, Case{SourceFormat::kArgb, 768, 0x21},
-        Case{SourceFormat::kArgb, 1024, 0x11}, Case{SourceFormat::kYuvs, 1024, 0x21},
-        Case{SourceFormat::kGray, 512, 0x11}}) {
+  for (const Case& c : {Case{SourceFormat::kArgb, 767, 0x22}, Case{SourceFormat::kArgb, 768, 0x21},
+                        Case{SourceFormat::kArgb, 1024, 0x11},
+                        Case{SourceFormat::kYuvs, 1024, 0x21}, Case{SourceFormat::kGray, 512, 0x11},
+                        Case{SourceFormat::kArgb, 1024, 0x21, RtpMode::kWithRestarts},
+                        Case{SourceFormat::kArgb, 1024, 0x21, RtpMode::kWithoutRestarts}}) {
     const Source source(c.format, 16, 16, SmoothPicture);
     JpegEncoderContext context;
+    context.rtpMode = c.rtpMode;
     const Bytes frame = Compress(context, source.rows, c.quality);
     const auto header = FindSegment(frame, 0xC0);
     ASSERT_FALSE(header.empty());
@@ -274,6 +277,46 @@ TEST(JpegBandCompress, AnyFlushBufferGivesTheSamePixels) {
   request.flush = flushed.Record();
   u32 size = 0;
   EXPECT_EQ(JpegBandCompress(context, request, size), kBufferTooSmall) << "not one MCU fits";
+}
+
+TEST(JpegBandCompress, EachBandGoesToTheFlushProcedureThatItBrings) {
+  const Source source(SourceFormat::kArgb, 35, 40, BusyPicture);
+  JpegEncoderContext context;
+  const Bytes expected = Compress(context, source.rows);
+  Bytes stream;
+  u32 size = 0;
+  Flushed receivers[3];
+  for (int y = 0; y < 40; y += 16) {
+    Flushed& flushed = receivers[y / 16];
+    Bytes buffer(4096);
+    BandRequest request = WholeFrame(source.rows, buffer);
+    request.source.pixels += y * source.rows.rowBytes;
+    request.source.rows = std::min(16, 40 - y);
+    request.firstBand = y == 0;
+    request.lastBand = y == 32;
+    request.flush = flushed.Record();
+    ASSERT_EQ(JpegBandCompress(context, request, size), kSuccess);
+    stream.insert(stream.end(), flushed.bytes.begin(), flushed.bytes.end());
+    flushed.callsLeft = 0;  // its band is done
+  }
+  EXPECT_EQ(size, stream.size());
+  EXPECT_EQ(DecodeJpeg(stream).rgb, DecodeJpeg(expected).rgb);
+}
+
+TEST(JpegBandCompress, TakesPicturesThatLieBottomUp) {
+  for (const SourceFormat format : {SourceFormat::kArgb, SourceFormat::kYuvs}) {
+    const Source source(format, 35, 21, BusyPicture);
+    SourceRows turned = source.rows;
+    Bytes pixels;
+    for (int y = 20; y >= 0; --y) {
+      const u8* row = source.rows.pixels + y * source.rows.rowBytes;
+      pixels.insert(pixels.end(), row, row + source.rows.rowBytes);
+    }
+    turned.pixels = pixels.data() + 20 * source.rows.rowBytes;
+    turned.rowBytes = -source.rows.rowBytes;
+    JpegEncoderContext context;
+    EXPECT_EQ(Compress(context, turned), Compress(context, source.rows));
+  }
 }
 
 TEST(JpegBandCompress, ARefusedFlushEndsTheBand) {

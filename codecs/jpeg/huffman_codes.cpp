@@ -22,13 +22,15 @@ std::shared_ptr<const HuffmanCodes> BuildHuffmanCodes(const HuffmanTable& table)
   return codes;
 }
 
-HuffmanTables BuildSharedHuffmanTables() {
-  return {BuildHuffmanCodes(kLuminanceDcHuffman), BuildHuffmanCodes(kChrominanceDcHuffman),
-          BuildHuffmanCodes(kLuminanceAcHuffman), BuildHuffmanCodes(kChrominanceAcHuffman)};
+const HuffmanTables& StandardHuffmanTables() {
+  static const HuffmanTables tables{
+      BuildHuffmanCodes(kLuminanceDcHuffman), BuildHuffmanCodes(kChrominanceDcHuffman),
+      BuildHuffmanCodes(kLuminanceAcHuffman), BuildHuffmanCodes(kChrominanceAcHuffman)};
+  return tables;
 }
 
 int LongestOwnCode(const HuffmanTables& tables) {
-  static const HuffmanTables standard = BuildSharedHuffmanTables();
+  const HuffmanTables& standard = StandardHuffmanTables();
   int longest = 0;
   for (std::size_t kind = 0; kind < tables.size(); ++kind) {
     const HuffmanTable &own = tables[kind]->table, &usual = standard[kind]->table;

@@ -56,8 +56,8 @@ std::shared_ptr<const HuffmanCodes> BuildHuffmanCodes(const HuffmanTable& table)
 enum HuffmanKind { kLuminanceDc, kChrominanceDc, kLuminanceAc, kChrominanceAc };
 using HuffmanTables = std::array<std::shared_ptr<const HuffmanCodes>, 4>;
 
-// The standard's own tables. All compressors may share them.
-HuffmanTables BuildSharedHuffmanTables();
+// The standard's own tables, which all compressors share.
+const HuffmanTables& StandardHuffmanTables();
 
 // In bits, of the tables that are not the standard's; 0 when all are.
 int LongestOwnCode(const HuffmanTables& tables);

@@ -9,6 +9,8 @@
 #include "codecs/shell/compress_request.h"
 #include "codecs/shell/options_dialog.h"
 #include "codecs/shell/settings_container.h"
+#include "host/handle_bytes.h"
+#include "host/image_codecs.h"
 #include "host/images.h"
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
@@ -22,19 +24,16 @@
 
 namespace {
 
-using jpeg::HuffmanTables;
 using jpeg::Sampling;
 using jpeg::SourceFormat;
 using jpeg::StreamFormat;
 
 constexpr i16 kGrayDepth = 40;
 
-// One set for the process, built by the first compressor that is opened. Any thread may open one.
-const HuffmanTables& InitJpegTablesOnce() {
-  static HuffmanTables tables;
+// The first compressor that is opened has the tables made, and other processes wait for that.
+void InitJpegTablesOnce() {
   static std::atomic<bool> built = false;
-  if (built) return tables;
-
+  if (built) return;
   const HANDLE mutex =
       CreateMutexA(nullptr, FALSE, "__Brindle_Lumetra_JPEG_Compressor_INIT_MUTEX__");
   WaitForSingleObject(mutex, INFINITE);
@@ -42,17 +41,14 @@ const HuffmanTables& InitJpegTablesOnce() {
     ReleaseMutex(mutex);
     CloseHandle(mutex);
   });
-  if (!built) {
-    tables = jpeg::BuildSharedHuffmanTables();
-    built = true;
-  }
-  return tables;
+  jpeg::StandardHuffmanTables();
+  built = true;
 }
 
 struct JpegCompressor {
   Instance self;
   FourCC subtype;
-  jpeg::JpegEncoderContext encoder{InitJpegTablesOnce()};
+  jpeg::JpegEncoderContext encoder{};
   jpeg::Settings settings{};
   jpeg::CustomQuantTables clientTables{};  // of selector 259; they outlast those of the settings
 
@@ -176,10 +172,20 @@ std::optional<SourceFormat> SourceFormatOf(const PixMap& map) {
   }
 }
 
+// Colour management refuses a picture whose profile is for another kind.
+bool Suits(std::span<const u8> iccProfile, i16 depth) {
+  if (iccProfile.empty()) return false;
+  u8 suits = 0;
+  HostCodecHelperCall(NewHandle(iccProfile).Get(), 0, depth == kGrayDepth ? kGrayDepth : 24,
+                      &suits);
+  return suits;
+}
+
 ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressRequest* request) {
   const ImageFormatDesc& description = DescriptionOf(request->description);
   const auto format = SourceFormatOf(request->source);
   if (!format) return kBadParameter;
+  if (FlushBufferIsBelow(*request, 1)) return kBufferTooSmall;
   const MapRows rows = RowsOf(request->source);
 
   jpeg::BandRequest band{};
@@ -196,6 +202,7 @@ ComponentResult JpegBandCompress(JpegCompressor* compressor, FrameCompressReques
   const i32 largestFrame =
       jpeg::LargestFrame(compressor->encoder, description.width, description.height, band.gray,
                          band.quality, band.attachments);
+  if (!Suits(band.attachments.iccProfile, description.depth)) band.attachments.iccProfile = {};
   band.destination = BufferOf(*request, std::max(largestFrame, 0));
   band.flush = FlusherOf(*request);
   band.progress = ProgressOf(*request);
@@ -232,7 +239,7 @@ ComponentResult JpegSetHuffmanTable(JpegCompressor* compressor, i16 tableClass, 
   if (tableClass != 0 && tableClass != 1) return kBadParameter;
   const int index = (kind == 0 ? jpeg::kLuminanceAc : jpeg::kLuminanceDc) + tableClass;
   auto& inUse = compressor->encoder.huffman[index];
-  inUse = InitJpegTablesOnce()[index];
+  inUse = jpeg::StandardHuffmanTables()[index];
   if (!counts || !values) return kSuccess;
   jpeg::HuffmanTable table;
   std::copy_n(counts, table.counts.size(), table.counts.begin());

@@ -6,12 +6,13 @@
 #include "codecs/jpeg/decoder_testing.h"
 #include "codecs/jpeg/motion_jpeg_header.h"
 #include "codecs/jpeg/standard_tables.h"
+#include "codecs/shell/settings_container.h"
 #include "host/component_call.h"
 #include "host/image_codec_calls.h"
 #include "host/images.h"
 #include "host/length_prefixed.h"
 #include "host/offscreens.h"
-#include "host/owned_handle.h"
+#include "host/owned_instance.h"
 #include "standin/host_testing.h"
 
 namespace {
@@ -184,6 +185,36 @@ TEST_F(JpegComponent, HandsOnWhatASmallBufferHolds) {
             kSuccess);
   EXPECT_EQ(static_cast<std::size_t>(Description().dataSize), stream.size());
   EXPECT_EQ(DecodeJpeg(stream).rgb, expected);
+}
+
+TEST_F(JpegComponent, AFlushProcedureNeedsABuffer) {
+  Compress('jpeg', 24);
+  FrameCompressRequest request{};
+  request.description = description_.Get();
+  request.source = **HostOffscreenPixmap(source_);
+  request.stopLine = kHeight;
+  request.conditionFlags = FrameCompressRequest::kFirstBand | FrameCompressRequest::kLastBand;
+  request.data = frame_.data();
+  request.flush.proc = [](void*, i32, void*) -> Status { return kSuccess; };
+  const OwnedInstance codec(HostComponentOpenDefault('imco', 'jpeg'));
+  EXPECT_EQ(CallImageCodecBandCompress(codec.Get(), &request), kBufferTooSmall);
+}
+
+TEST_F(JpegComponent, AFrameCarriesOnlyAColourProfileOfItsKind) {
+  const OwnedInstance codec(HostComponentOpenDefault('imco', 'jpeg'));
+  for (const FourCC colourSpace : {'RGB ', 'GRAY', 'CMYK'})
+    for (const i16 depth : {24, 40}) {
+      std::vector<u8> profile(32);
+      StoreBig(&profile[16], colourSpace);
+      const OwnedHandle settings = NewHandle({});
+      const SettingBytes atoms[] = {{'iccp', profile}};
+      ASSERT_EQ(WriteSettingsAtoms(settings.Get(), atoms, nullptr), kSuccess);
+      ASSERT_EQ(CallImageCodecSetSettings(codec.Get(), settings.Get()), kSuccess);
+      const auto frame = Compress('jpeg', depth, codec.Get());
+      constexpr std::string_view kName = "ICC_PROFILE";
+      const bool carried = std::ranges::search(frame, kName).begin() != frame.end();
+      EXPECT_EQ(carried, colourSpace != (depth == 40 ? 'RGB ' : 'GRAY'));
+    }
 }
 
 TEST_F(JpegComponent, ProgressMayStopIt) {

@@ -3,6 +3,7 @@
 #include "standin/images/codecs.h"
 #include "standin/memory/heap.h"
 #include "standin/routine_table.h"
+#include "support/byte_reader.h"
 
 void ServeImageCodecs(RoutineTable& host) {
   host.Serve(HostCodecBufferNew,
@@ -10,6 +11,14 @@ void ServeImageCodecs(RoutineTable& host) {
   host.Serve(HostCodecBufferLock, [](ColourLookup, u32) -> Status { return kSuccess; });
   host.Serve(HostCodecBufferRelease, [](ColourLookup object) { heap.ReleaseHandle(object); });
 
+  host.Serve(HostCodecHelperCall, [](Handle iccProfile, u32, i16 depth, u8* answer) -> Status {
+    constexpr std::size_t kColourSpace = 16;
+    ByteReader profile(heap.Contents(iccProfile));
+    profile.Seek(kColourSpace);
+    const auto colourSpace = profile.Big<FourCC>();
+    *answer = heap.HandleSize(iccProfile) > 0 && colourSpace != (depth == 40 ? 'RGB ' : 'GRAY');
+    return kSuccess;
+  });
   host.Serve(HostPixelFormatListAdd, ListPixelFormats);
   host.Serve(HostPixelFormatRegister,
              [](FourCC format, const PixelFormatRegistration* record) -> Status {

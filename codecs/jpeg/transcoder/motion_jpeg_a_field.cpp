@@ -1,52 +1,30 @@
+#include "codecs/jpeg/markers.h"
 #include "codecs/jpeg/motion_jpeg_field.h"
-#include "codecs/jpeg/motion_jpeg_header.h"
 #include "codecs/jpeg/transcoder/byte_stuffing.h"
 
 namespace jpeg {
 
 namespace {
 
-// Marker codes, each behind a 0xFF byte.
-enum Marker : u8 {
-  kFrameHeader = 0xC0,
-  kHuffmanTables = 0xC4,
-  kImageStart = 0xD8,
-  kImageEnd = 0xD9,
-  kScanHeader = 0xDA,
-  kQuantTables = 0xDB,
-  kLineCount = 0xDC,
-  kRestartInterval = 0xDD,
-  kApp1 = 0xE1,
-};
-
 void WriteMarker(ByteWriter& writer, Marker marker) {
   writer.Big(static_cast<u16>(0xFF00 | marker));
-}
-
-// The code of the next marker. Anything before it is passed over.
-u8 NextMarker(ByteReader& reader) {
-  while (reader.Ok() && reader.Big<u8>() != 0xFF) {
-  }
-  u8 code = 0xFF;
-  while (code == 0xFF) code = reader.Big<u8>();
-  return code;
 }
 
 }  // namespace
 
 std::optional<MotionJpegField> ParseMjpegAField(std::span<const u8> source, FieldPlace place) {
-  MotionJpegField field;
-  std::optional<MotionJpegHeader> header;
+  const auto headerPosition = FindMotionJpegHeader(source);
+  if (!headerPosition) return std::nullopt;
   ByteReader reader(source);
+  reader.Seek(*headerPosition);
+  const MotionJpegHeader header = *ReadMotionJpegHeader(reader);
+
+  MotionJpegField field;
+  reader.Seek(0);
   while (field.scanHeader.empty()) {
-    const u8 marker = NextMarker(reader);
-    if (marker == 0x01 || (marker >= 0xD0 && marker <= 0xD9)) continue;  // nothing follows these
-    if (marker >= 0xE0) {
-      const u16 length = reader.Big<u16>();
-      if (length < 2) return std::nullopt;
-      ByteReader data(reader.Take(length - 2));
-      if (marker == kApp1)
-        if (const auto found = ReadMotionJpegHeader(data)) header = found;
+    const u8 marker = NextSegment(reader);
+    if (marker >= kApp0) {
+      TakeSegment(reader);
       continue;
     }
     switch (marker) {
@@ -65,25 +43,24 @@ std::optional<MotionJpegField> ParseMjpegAField(std::span<const u8> source, Fiel
         if (field.scanHeader.empty()) return std::nullopt;
         break;
       case kRestartInterval:
-        reader.Skip(2);
-        field.restartInterval = reader.Big<u16>();
+        field.restartInterval = ByteReader(TakeSegment(reader)).Big<u16>();
         break;
       case kLineCount:
-        reader.Skip(4);
+        TakeSegment(reader);
         break;
       default:  // not baseline, or no marker at all
         return std::nullopt;
     }
   }
-  if (!header || field.frameHeader.empty()) return std::nullopt;
+  if (field.frameHeader.empty()) return std::nullopt;
   // Format B can't hold a field whose components come in scans of their own.
   if (field.scanHeader[kScanComponentCount] != field.frameHeader[kFrameComponentCount])
     return std::nullopt;
 
   const std::size_t start = reader.Position();
-  if (header->fieldSize < start || header->fieldSize > source.size()) return std::nullopt;
-  field.data = source.subspan(start, header->fieldSize - start);
-  if (place == FieldPlace::kFirst) field.nextFieldOffset = header->nextFieldOffset;
+  if (header.fieldSize < start || header.fieldSize > source.size()) return std::nullopt;
+  field.data = source.subspan(start, header.fieldSize - start);
+  if (place == FieldPlace::kFirst) field.nextFieldOffset = header.nextFieldOffset;
   return field;
 }
 
