@@ -87,7 +87,7 @@ void DecompressRpza(benchmark::State& state, FourCC format, bool doubled) {
   std::vector<u8> to(static_cast<std::size_t>(rowBytes * scale * kHeight));
   const rpza::Decoder decode = rpza::FindDecoder(format, doubled);
   for (auto _ : state) {
-    decode(data, rpza::WholeBlocks(kWidth), {to.data(), rowBytes, kWidth, kHeight, Lookup()});
+    decode(data, WholeBlocks(kWidth), {to.data(), rowBytes, kWidth, kHeight, Lookup()});
     benchmark::ClobberMemory();
   }
   Report(state);

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "codecs/frame_data.h"
+#include "codecs/whole_blocks.h"
 #include "support/byte_reader.h"
 
 // An 'rpza' frame is a header of 4 bytes, then the elements of its block rows. A block is 4x4
@@ -25,8 +26,6 @@ constexpr u8 kSingleColourRun = 0xA0;
 constexpr int kLongestRun = 32;
 constexpr int kHeaderBytes = 4;
 constexpr int kLargestBlockBytes = 32;
-
-constexpr int WholeBlocks(int pixels) { return (pixels + 3) >> 2; }
 
 struct Element {
   enum Kind { kSkip, kSingleColour, kFourColours, kSixteenColours, kUnknown } kind;

@@ -120,9 +120,11 @@ Status CompressBlockRows(Codec& codec, const FrameCompressRequest& request, int 
   }
   if (strip.previous.first) {
     const u8 similarity = Similarity(skipped, blocksAcross * blockRows);
+    const int sum = frame.similarity + similarity;
+    // The mean of the bands, but never 0, a key frame, where any of them has skipped a block.
     frame.similarity = request.conditionFlags & FrameCompressRequest::kFirstBand
                            ? similarity
-                           : (frame.similarity + similarity) >> 1;
+                           : static_cast<u8>(sum == 1 ? 1 : sum >> 1);
   }
   return kSuccess;
 }
@@ -253,7 +255,7 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
   band.blocksAcross = WholeBlocks(DescriptionOf(request.description).width);
   band.scale = request.matrixFlags & BandDecompressRequest::kDoubled ? 2 : 1;
   band.data = FrameData(draw.data, static_cast<std::size_t>(std::max(request.bufferSize, 0)),
-                        {draw.dataLoad.proc, draw.dataLoad.refCon});
+                        LoaderOf(draw));
   Header header;
   if (const Status status = TakeHeader(band.data, header)) return status;
 
@@ -275,10 +277,15 @@ Status BeginFrame(Codec& codec, const BandDecompressRequest& request, const Band
 ComponentResult BeginBand(Codec* codec, BandDecompressRequest* request, BandDrawRecord* draw, u32) {
   Band& band = FrameRecordOf<Band>(draw);
   if (request->stopLine <= request->startLine) return kBadParameter;
-  if (request->conditionFlags & BandDecompressRequest::kFirstBand)
+  if (request->conditionFlags & BandDecompressRequest::kFirstBand) {
     if (const Status status = BeginFrame(*codec, *request, *draw, band)) return status;
-  if (!band.decode) return kBadParameter;  // the frame was never begun, or was refused
-  draw->data = band.data.Position();
+    draw->data = band.data.Position();
+  } else if (band.decode) {
+    // The data may have moved since the band before, and another procedure may load it.
+    band.data = FrameData(draw->data, band.data.Remaining(), LoaderOf(*draw));
+  } else {
+    return kBadParameter;  // the frame was never begun, or was refused
+  }
 
   band.height = request->stopLine - request->startLine;
   band.width = DescriptionOf(request->description).width;

@@ -1,6 +1,7 @@
 #include <random>
 
 #include "codecs/decompressor_testing.h"
+#include "codecs/frame_feeder_testing.h"
 #include "codecs/pixels/format.h"
 #include "codecs/rpza/reference_decoder_testing.h"
 #include "codecs/rpza/rpza_bitstream.h"
@@ -92,6 +93,23 @@ TEST_F(RpzaCompressor, AddsUpTheBandsOfAFrame) {
   EXPECT_EQ(request_.similarity, (254 / 2 + 1 + 255) / 2 << 16);
 }
 
+TEST_F(RpzaCompressor, OneSkippedBlockAmongManyMakesNoKeyFrame) {
+  constexpr i16 kWidth = 4 * 300;
+  Bytes dark(kWidth * 8 * 2), light(dark.size(), 0x77);
+  for (int row = 0; row < 4; ++row) std::fill_n(&light[row * kWidth * 2], 8, 0);
+  SetSource(light, kWidth, 8);
+  request_.previous = MapOf(dark, 16, kWidth, 8);
+  request_.temporalQuality = 512;
+  for (request_.startLine = 0; request_.startLine < 8; request_.startLine += 4) {
+    request_.stopLine = request_.startLine + 4;
+    request_.conditionFlags = request_.startLine == 0 ? FrameCompressRequest::kFirstBand
+                                                      : FrameCompressRequest::kLastBand;
+    ASSERT_EQ(CallImageCodecBandCompress(codec_, &request_), kSuccess);
+    request_.source.bounds.top = request_.previous.bounds.top = 4;
+  }
+  EXPECT_EQ(request_.similarity, 1 << 16);
+}
+
 TEST_F(RpzaCompressor, CodesAFadeOnceItHasAddedUpAndForgetsARefusedFrame) {
   const auto gray = [](int level) {
     Bytes pixels;
@@ -115,6 +133,24 @@ TEST_F(RpzaCompressor, CodesAFadeOnceItHasAddedUpAndForgetsARefusedFrame) {
     frames += Frame()[4] == kSkipRun ? '-' : 'c';
   }
   EXPECT_EQ(frames, "-c-c-c");
+}
+
+TEST_F(RpzaCompressor, ADifferenceFrameThatIsCompressedTwiceStaysTheSame) {
+  Bytes dark(8 * 4 * 2), half = dark, light(8 * 4 * 2, 0x77);
+  for (std::size_t i = 0; i < half.size(); ++i) half[i] = i % 16 < 8 ? 0x77 : 0;
+  SetSource(dark, 8, 4);
+  ASSERT_EQ(CallImageCodecBandCompress(codec_, &request_), kSuccess);
+  request_.temporalQuality = 512;
+  for (Bytes* next : {&half, &light}) {
+    request_.previous = std::exchange(request_.source, MapOf(*next, 16, 8, 4));
+    Bytes frames[2];
+    for (Bytes& frame : frames) {
+      ASSERT_EQ(CallImageCodecBandCompress(codec_, &request_), kSuccess);
+      frame = Frame();
+    }
+    EXPECT_EQ(frames[0].size(), 4u + 1 + 3) << "one block of two";
+    EXPECT_EQ(frames[1], frames[0]);
+  }
 }
 
 TEST_F(RpzaCompressor, StaysInsideTheBufferThatItIsGiven) {
@@ -322,6 +358,32 @@ TEST_F(RpzaDecompressor, DrawsBandsPartsAndDoubledPictures) {
   StartFrame(frame);
   EXPECT_EQ(DrawBand(), kSuccess);
   EXPECT_EQ(block(doubled, 36, 35, 31), 19);
+}
+
+TEST_F(RpzaDecompressor, EachBandReadsWhereItIsTold) {
+  constexpr std::size_t kSecondBand = 4 + 30;
+  Open('rpza', 18, 16, 16);
+  Bytes frame = BlocksOfOneColour(), whole(18 * 16 * 2);
+  request_.destination = MapOf(whole, 16, 18, 16);
+  StartFrame(frame);
+  ASSERT_EQ(DrawBand(), kSuccess);
+  for (const bool loads : {false, true}) {
+    Bytes bands(whole.size()), first = frame;
+    request_.destination = MapOf(bands, 16, 18, 16);
+    StartFrame(first);
+    FrameFeeder feeders[]{{frame}, {frame, kSecondBand}};
+    for (const int band : {0, 1}) {
+      request_.startLine = 8 * band;
+      request_.stopLine = 8 * band + 8;
+      request_.conditionFlags = band == 0 ? BandDecompressRequest::kFirstBand : 0u;
+      if (loads) draw_.dataLoad = {FrameFeeder::Feed, &feeders[band]};
+      if (!loads && band == 1) draw_.data = &frame[kSecondBand];
+      ASSERT_EQ(DrawBand(), kSuccess);
+      std::ranges::fill(first, 0);
+      feeders[0].frame.clear();
+    }
+    EXPECT_EQ(bands, whole) << loads;
+  }
 }
 
 TEST_F(RpzaDecompressor, DrawsNothingMoreOnceTheDataHasEnded) {

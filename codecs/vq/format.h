@@ -1,5 +1,6 @@
 #pragma once
 
+#include "codecs/whole_blocks.h"
 #include "support/types.h"
 
 // 'cvid': a frame is one to three horizontal strips. A strip brings two codebooks, whole or as an
@@ -42,8 +43,6 @@ enum class Coding {
 };
 
 constexpr int EntryBytes(Coding coding) { return coding == Coding::kColour ? 6 : 4; }
-
-constexpr int WholeBlocks(int pixels) { return (pixels + 3) >> 2; }
 
 // Four bytes and two flags for each block, and room for all headers and codebooks.
 constexpr i64 LargestFrame(int width, int height) {

@@ -1,19 +1,27 @@
+#include "codecs/row_sums.h"
 #include "codecs/shell/codec_traits.h"
 #include "codecs/shell/compress_request.h"
+#include "codecs/shell/picture_colours.h"
 #include "codecs/vq/frame_encoder.h"
 #include "host/images.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"
-#include "support/scope_exit.h"
 
 // VQ_C: compresses to 'cvid', a whole frame at a time.
 namespace vq {
 namespace {
 
+// What a frame left, which is good for the frames that follow its source.
+struct KeptFrame {
+  i32 number = -1;
+  RowSums source{};
+  History history{};
+};
+
 struct Compressor {
   Instance self;
-  History history;
+  KeptFrame latest, beforeLatest;  // a caller may compress the latest once more
 };
 
 ComponentResult Open(void*, Instance self) {
@@ -56,21 +64,6 @@ ComponentResult PreCompress(Compressor*, FrameCompressRequest* request) {
   return kSuccess;
 }
 
-Status ReadPalette(ImageDescHandle description, std::optional<Palette>& palette) {
-  ColourTable table = nullptr;
-  const ScopeExit release([&] { HostColourTableRelease(table); });
-  const Status status = HostImageDescGetColourTable(description, &table);
-  if (status != kSuccess || !table) return status;
-  const auto& record = *static_cast<const ColourTableRecord*>(*table);
-  std::vector<pixels::Colour> colours;
-  for (std::size_t i = 0; i <= record.size && i < std::size(record.entries); ++i) {
-    const ColourEntry& entry = record.entries[i];
-    colours.push_back({0, u8(entry.red >> 8), u8(entry.green >> 8), u8(entry.blue >> 8)});
-  }
-  palette.emplace(colours);
-  return kSuccess;
-}
-
 SizeWish SizeWishOf(const FrameCompressRequest& request) {
   const DataRateParams* rate = request.dataRate;
   if (!rate || rate->dataRate == 0) return {.quality = request.spatialQuality};
@@ -88,26 +81,60 @@ FrameOrder OrderOf(const FrameCompressRequest& request) {
           .progress = ProgressOf(request)};
 }
 
+RowSums SumsOf(const PixMap& map, const PictureFormat& format) {
+  const MapRows rows = RowsOf(map);
+  RowSums sums;
+  sums.Add(rows.first, rows.rowBytes, std::size_t(format.width) * map.pixelSize / 8, format.height);
+  return sums;
+}
+
+// The frame that the request's previous picture belongs to; null when it is not known any more.
+KeptFrame* FindPrevious(Compressor& compressor, const FrameCompressRequest& request,
+                        const PictureFormat& format) {
+  const PixMap &source = request.source, &previous = request.previous;
+  const auto size = [](const Rect& rect) {
+    return std::pair(rect.right - rect.left, rect.bottom - rect.top);
+  };
+  if (!previous.base || FormatOf(previous) != FormatOf(source) ||
+      size(previous.bounds) != size(source.bounds))
+    return nullptr;
+  const RowSums sums = SumsOf(previous, format);
+  KeptFrame *first = &compressor.latest, *second = &compressor.beforeLatest;
+  // In a still scene both have that source, and the number tells that the latest comes once more.
+  if (request.frameNumber == first->number) std::swap(first, second);
+  return first->source == sums ? first : second->source == sums ? second : nullptr;
+}
+
 ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* request) {
   FrameOrder order = OrderOf(*request);
   const PictureFormat& format = order.format;
   if (format.width <= 0 || format.height <= 0) return kBadParameter;
   if (order.source.format != SourceFormat::kArgb && !IsYuv(order.source.format))
     return kCodecCannotDo;
-  std::optional<Palette> palette;
+  std::vector<pixels::Colour> colours;
   if (CodingOf(format.depth) == Coding::kIndexed)
-    if (const Status status = ReadPalette(request->description, palette)) return status;
-  if (palette) order.palette = &*palette;
+    if (const Status status = ReadPictureColours(request->description, colours)) return status;
+  std::optional<Palette> palette;
+  if (!colours.empty()) order.palette = &palette.emplace(colours);
   if (FlushBufferIsBelow(*request, LargestFrameOf(request->source.bounds))) return kBufferTooSmall;
 
   const auto largest = static_cast<std::size_t>(LargestFrame(format.width, format.height));
+  KeptFrame& latest = compressor->latest;
+  KeptFrame* previous = order.keyFrame ? nullptr : FindPrevious(*compressor, *request, format);
+  if (!previous) {
+    order.keyFrame = true;
+    previous = &latest;  // whose codebooks and rate go on
+  }
+  KeptFrame kept{request->frameNumber, SumsOf(request->source, format)};
   EncodedFrame frame;
   if (const Status status =
-          EncodeFrame(order, compressor->history, BufferOf(*request, largest), frame))
+          EncodeFrame(order, previous->history, BufferOf(*request, largest), frame))
     return status;
   if (FlusherOf(*request).HandOn(frame.bytes) != kSuccess) return kBufferTooSmall;
 
-  compressor->history = std::move(frame.history);
+  kept.history = std::move(frame.history);
+  if (previous == &latest) std::swap(latest, compressor->beforeLatest);
+  latest = std::move(kept);
   request->data += frame.bytes.size();
   ReportWholeFrame(*request, static_cast<u32>(frame.bytes.size()), frame.similarity);
   return kSuccess;

@@ -29,6 +29,7 @@ class VqCompressor : public CompressRequestTest<'cvid'> {
     source_ = std::move(frame);
     request_ = {};
     request_.source = MapOf(source_);
+    if (previous_.width > 0) request_.previous = MapOf(previous_);
     Description().width = request_.source.bounds.right;
     Description().height = request_.source.bounds.bottom;
     Description().depth = depth;
@@ -53,6 +54,7 @@ class VqCompressor : public CompressRequestTest<'cvid'> {
     const ComponentResult status = CallImageCodecBandCompress(codec_, &request_);
     EXPECT_EQ(request_.data - buffer_.data(), Description().dataSize);
     EXPECT_EQ(status == kSuccess, Description().dataSize > 0);
+    if (status == kSuccess) previous_ = source_;
     return status;
   }
 
@@ -66,7 +68,7 @@ class VqCompressor : public CompressRequestTest<'cvid'> {
                              nullptr, description_.Get(), buffer_.data());
   }
 
-  film::Frame source_;
+  film::Frame source_, previous_;  // previous_: of the last frame that was compressed
   Bytes buffer_;
 };
 
@@ -129,12 +131,33 @@ TEST_F(VqCompressor, AnInterFrameNeedsOneOfItsSizeAndDepthBeforeIt) {
     int similarity;
   } frames[] = {{8, 24, 0}, {8, 24, 254}, {12, 24, 0}, {12, 40, 0}, {12, 40, 254}};
   Decoder decoder;
-  for (const auto& [width, depth, similarity] : frames) {
+  for (int number = 0; const auto& [width, depth, similarity] : frames) {
     SetSource(Red(width, 8), depth);
+    request_.frameNumber = number++;
     ASSERT_EQ(Compress(), kSuccess);
     EXPECT_EQ(request_.similarity, similarity << 16);
     EXPECT_EQ(decoder.Decode(Frame()).keyFrame, similarity == 0);
   }
+}
+
+TEST_F(VqCompressor, ADifferenceFrameFollowsThePictureThatItIsGiven) {
+  film::Frame first = film::Film(160, 120, 0), second = film::Film(160, 120, 1);
+  const auto compress = [&](int number, film::Frame* previous) {
+    SetSource(film::Film(160, 120, number));
+    request_.frameNumber = number;
+    request_.previous = previous ? MapOf(*previous) : PixMap{};
+    EXPECT_EQ(Compress(), kSuccess);
+    return Frame();
+  };
+  compress(0, nullptr);
+  EXPECT_EQ(request_.similarity, 0) << "nothing came before";
+  const Bytes difference = compress(1, &first);
+  EXPECT_NE(request_.similarity, 0);
+  EXPECT_EQ(compress(1, &first), difference) << "once more, as a host does that looks for a size";
+  compress(2, &second);
+  EXPECT_NE(request_.similarity, 0);
+  compress(3, &first);
+  EXPECT_EQ(request_.similarity, 0) << "nothing is known of that picture any more";
 }
 
 TEST_F(VqCompressor, StaysInsideItsBuffer) {

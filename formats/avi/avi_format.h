@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "support/types.h"
+#include "codecs/pixels/format.h"
 
 // An AVI 1.0 file, all numbers little-endian:
 //
@@ -21,15 +21,11 @@ constexpr FourCC kSoundChunk = '01wb', kSoundOnlyChunk = '00wb';
 
 enum IndexFlag : u32 { kWholeChunk = 0x02, kKeyFrame = 0x10 };
 
-struct Colour {
-  u8 red, green, blue;
-};
-
 struct VideoStream {
   FourCC codec = 0;  // as the host names it
   i16 width = 0, height = 0;
   i16 depth = 0;  // 33 to 40 = gray of depth - 32
-  std::vector<Colour> colours = {};
+  std::vector<pixels::Colour> colours = {};
   u32 frameMicroseconds = 0;
   u32 frames = 0;
 

@@ -62,9 +62,9 @@ void WriteStreamHeader(ByteWriter& out, const StreamHeader& header) {
   });
 }
 
-std::vector<Colour> PaletteOf(const VideoStream& video) {
+std::vector<pixels::Colour> PaletteOf(const VideoStream& video) {
   constexpr i16 kGray8 = 40;
-  std::vector<Colour> palette = video.colours;
+  std::vector<pixels::Colour> palette = video.colours;
   palette.resize(video.BitCount() <= 8 ? 1u << video.BitCount() : 0);
   // The host's grays begin with white, those of this codec's data with black.
   if (video.codec == 'cvid' && video.depth == kGray8) std::ranges::reverse(palette);
@@ -74,14 +74,14 @@ std::vector<Colour> PaletteOf(const VideoStream& video) {
 void WriteBitmapFormat(ByteWriter& out, const VideoStream& video, const VideoCodes& codes) {
   constexpr u32 kHeaderBytes = 40;
   constexpr u16 kPlanes = 1;
-  const std::vector<Colour> palette = PaletteOf(video);
+  const std::vector<pixels::Colour> palette = PaletteOf(video);
   out.Little(kHeaderBytes);
   out.Little<i32>(codes.width ? codes.width : video.width);
   out.Little<i32>(codes.height ? codes.height : video.height);
   out.Little(kPlanes);
   out.Little(video.BitCount());
   WriteWords(out, {codes.compression, 0, 0, 0, static_cast<u32>(palette.size()), 0});
-  for (const Colour& colour : palette)
+  for (const pixels::Colour& colour : palette)
     out.Little<u32>(colour.red << 16 | colour.green << 8 | colour.blue);
 }
 

@@ -1,5 +1,6 @@
 #include "formats/avi/video_export.h"
 
+#include "codecs/shell/picture_colours.h"
 #include "export/transcoding.h"
 #include "formats/avi/codec_codes.h"
 #include "formats/avi/plain_frames.h"
@@ -8,23 +9,6 @@
 #include "host/settings_calls.h"
 
 namespace avi {
-namespace {
-
-Status ReadColours(ImageDescHandle description, std::vector<Colour>& colours) {
-  Owned<ColourTable, HostColourTableRelease> table;
-  const Status status = HostImageDescGetColourTable(description, table.Out());
-  if (status != kSuccess || !table) return status;
-  const auto& record = *static_cast<const ColourTableRecord*>(*table.Get());
-  for (std::size_t i = 0; i <= record.size && i < std::size(record.entries); ++i) {
-    const ColourEntry& entry = record.entries[i];
-    colours.push_back({static_cast<u8>(entry.red >> 8), static_cast<u8>(entry.green >> 8),
-                       static_cast<u8>(entry.blue >> 8)});
-  }
-  return kSuccess;
-}
-
-}  // namespace
-
 Status VideoExport::Begin(const Settings& settings, Fixed movieRate) {
   constexpr Fixed kUsualRate = 12 << 16;
   if (const Status status = ReadSettings(settings)) return status;
@@ -112,7 +96,7 @@ Status VideoExport::Describe(ImageDescHandle frames) {
   if (Copies() || IsUncompressed(stream_.codec)) stream_.depth = format.depth;
   stream_.width = format.width;
   stream_.height = format.height;
-  return stream_.BitCount() <= 8 ? ReadColours(frames, stream_.colours) : kSuccess;
+  return stream_.BitCount() <= 8 ? ReadPictureColours(frames, stream_.colours) : kSuccess;
 }
 
 Status VideoExport::WriteFrame(FileWriter& file) {
