@@ -11,7 +11,7 @@
 // in how a failure is told.
 
 // Out of memory is -108 and a result of 0. Size 0 gives a usable block or handle, not 0. Contents
-// are undefined unless the name says Zeroed, and aligned to 16 bytes.
+// are undefined unless the name says Zeroed, and aligned to 8 bytes.
 
 // Every routine that allocates, resizes, copies into a handle, locks or releases sets the status
 // that HostMemoryErrorA reads; the others leave it alone. An error variable that is given is also

@@ -20,7 +20,7 @@
 
 template <class Record>
 Record* NewInstanceRecord(Instance self) {
-  static_assert(alignof(Record) <= 16);
+  static_assert(alignof(Record) <= 8);  // no host promises more
   void* block = HostBlockNewZeroed(1, sizeof(Record));
   if (!block) return nullptr;
   Record* record = new (block) Record();

@@ -7,9 +7,10 @@
 #include "standin/dialog_orders.h"
 #include "standin/test_orders.h"
 
-// For tests that go through the host. Unlocked handles move whenever they may, and memory that a
-// test leaves behind fails it, with the component call that made it; so does input for
-// dialogs that failed or was not used. Components of the makers 'mine' and 'test' go with the test.
+// For tests that go through the host. Unlocked handles move whenever they may, and memory is
+// aligned to 8 bytes only. What a test leaves behind fails it, with the component call that made
+// it; so does input for dialogs that failed or was not used. Components of the makers 'mine' and
+// 'test' go with the test.
 class HostTest : public testing::Test {
  protected:
   ~HostTest() override {
@@ -22,6 +23,7 @@ class HostTest : public testing::Test {
 
   void SetUp() override {
     StandInMoveHandles(1);
+    StandInAlignToEightOnly(1);
     inUseBefore_ = StandInListMemory(&list_);
   }
   void TearDown() override {
@@ -32,6 +34,7 @@ class HostTest : public testing::Test {
     StandInTakeBeeps();
     StandInDataHandlersLack(0);
     StandInMoveHandles(0);
+    StandInAlignToEightOnly(0);
     const i32 inputLeft = StandInEndInput(&list_);
     if (IsSkipped()) return;  // midway, for lack of a yardstick
     EXPECT_EQ(inputLeft, 0) << list_;

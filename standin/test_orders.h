@@ -9,6 +9,8 @@
 // Every allocation from now on moves the contents of all unlocked handles, so that an address kept
 // too long shows.
 HOST_ROUTINE(0x7F0001, StandInMoveHandles, void(Bool8 on));
+// Memory from now on is aligned to 8 bytes, as the host promises, and never to 16.
+HOST_ROUTINE(0x7F0010, StandInAlignToEightOnly, void(Bool8 on));
 // The allocation that comes after count others fails, once; -1 takes the order back.
 HOST_ROUTINE(0x7F0002, StandInFailAllocation, void(i32 count));
 // Number of allocations tried since the start.

@@ -17,13 +17,9 @@ Status OpenDefault(FourCC type, FourCC subtype, Instance* instance) {
   return registry.Open(FirstComponent(type, subtype), instance);
 }
 
-// A component may ask to be registered when its library's resource file has seen to that already.
-// The resource file of a new one is the current file.
-Component RegisterOnce(const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle name,
-                       Handle, Handle) {
-  const ComponentSpec search{spec->type, spec->subtype, spec->manufacturer, 0, 0};
-  for (Component known = 0; (known = registry.NextMatch(known, search)) != 0;)
-    if (registry.FindComponent(known)->dispatch == dispatch) return known;
+// The resource file of a new component is the current file.
+Component Register(const ComponentSpec* spec, ComponentDispatch dispatch, i16, Handle name, Handle,
+                   Handle) {
   return registry.Register(*spec, std::string(TextInField(HandleBytes(name))), "", dispatch,
                            ResourcesOf(CurrentResourceFile()));
 }
@@ -99,7 +95,7 @@ void ServeComponents(RoutineTable& host) {
     return NextComponent(previous, *search);
   });
   host.Serve(HostComponentGetDescription, GetDescription);
-  host.Serve(HostComponentRegister, RegisterOnce);
+  host.Serve(HostComponentRegister, Register);
   host.Serve(HostComponentRegisterResourceFile, RegisterResourceFile);
   host.Serve(StandInUnregisterComponent,
              [](Component component) { registry.Unregister(component); });

@@ -96,6 +96,8 @@ Status RegisterResourceFile(ResFile file) {
     if (const std::optional<Resource>& published = component.published)
       registry.FindComponent(number)->published[{published->type, published->id}] =
           published->bytes;
+    ComponentParamBlock registered{0, 0, -5, {}};
+    dispatch(&registered, nullptr);
   }
   return kSuccess;
 }

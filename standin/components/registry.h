@@ -49,7 +49,7 @@ class ComponentRegistry {
  private:
   std::vector<std::unique_ptr<ComponentEntry>> components_;  // in the order of registration
   std::map<Instance, InstanceEntry> instances_;
-  u32 lastNumber_ = 0x10000;
+  u32 lastNumber_ = 0x90000000;  // clients must not take them for signed ones
 };
 
 extern ComponentRegistry& registry;

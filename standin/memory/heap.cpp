@@ -28,7 +28,24 @@ constexpr u32 kMostBytes = 0x7FFFFFFF;  // in one piece
   std::abort();
 }
 
+// Where a piece begins for the system: those that are aligned to 8 bytes only lie behind it.
+std::size_t Shift(const void* memory) { return reinterpret_cast<std::uintptr_t>(memory) % 16; }
+void FreeMemory(void* memory) {
+  if (memory) FreeAligned(static_cast<u8*>(memory) - Shift(memory));
+}
+void* ResizeMemory(void* memory, std::size_t size) {
+  const std::size_t shift = Shift(memory);
+  void* const resized = ResizeAligned(static_cast<u8*>(memory) - shift, size + shift);
+  return resized ? static_cast<u8*>(resized) + shift : nullptr;
+}
+
 }  // namespace
+
+void* Heap::NewMemory(std::size_t size) const {
+  const std::size_t shift = alignsToEightOnly_ ? 8 : 0;
+  void* const memory = AllocateAligned(std::max<std::size_t>(size, 1) + shift);
+  return memory ? static_cast<u8*>(memory) + shift : nullptr;
+}
 
 // False when it is to fail.
 bool Heap::CountAllocation(u64 size) {
@@ -39,7 +56,7 @@ bool Heap::CountAllocation(u64 size) {
 }
 
 void* Heap::Allocate(u64 size, bool zeroed) {
-  void* memory = CountAllocation(size) ? AllocateAligned(size == 0 ? 1 : size) : nullptr;
+  void* memory = CountAllocation(size) ? NewMemory(size) : nullptr;
   lastError_ = memory ? kSuccess : kOutOfMemory;
   if (memory && zeroed) std::memset(memory, 0, size);
   if (memory && moveAlways_) MoveUnlocked();
@@ -56,7 +73,7 @@ void Heap::ReleaseBlock(void* block) {
   lastError_ = kSuccess;
   if (!block) return;
   if (blocks_.erase(block) == 0) Stop("released a block that is not one", block);
-  FreeAligned(block);
+  FreeMemory(block);
 }
 
 bool Heap::ShrinkBlock(void* block, u32 size) {
@@ -79,7 +96,7 @@ void Heap::RetireBlock(void* block) {
   blocks_.erase(block);
   retired_.push_back(block);
   if (retired_.size() <= kMostRetired) return;
-  FreeAligned(retired_.front());
+  FreeMemory(retired_.front());
   retired_.pop_front();
 }
 
@@ -103,7 +120,7 @@ void Heap::ReleaseHandle(Handle handle) {
   lastError_ = kSuccess;
   if (!handle) return;
   HandleRecord* record = &Record(handle);
-  FreeAligned(record->contents);
+  FreeMemory(record->contents);
   handles_.erase(handle);
   delete record;
 }
@@ -112,8 +129,9 @@ bool Heap::ResizeHandle(Handle handle, u32 size) {
   lastError_ = kBadParameter;
   if (!handle) return false;
   HandleRecord& record = Record(handle);
-  const auto reserve = [&record](u32 capacity) {
-    void* const contents = ResizeAligned(record.contents, std::max(capacity, 1u));
+  const auto reserve = [this, &record](u32 capacity) {
+    void* const contents = record.contents ? ResizeMemory(record.contents, std::max(capacity, 1u))
+                                           : NewMemory(capacity);
     if (!contents) return false;
     record.contents = contents;
     record.capacity = capacity;
@@ -158,7 +176,7 @@ Handle Heap::HandleOfContents(const void* contents) const {
 
 void Heap::DropContents(Handle handle) {
   HandleRecord& record = Record(handle);
-  FreeAligned(record.contents);
+  FreeMemory(record.contents);
   record.contents = nullptr;
   record.size = record.capacity = 0;
 }
@@ -166,9 +184,9 @@ void Heap::DropContents(Handle handle) {
 void Heap::MoveUnlocked() {
   for (const auto& [handle, record] : handles_) {
     if (record->locked || !record->contents) continue;
-    void* moved = AllocateAligned(record->size == 0 ? 1 : record->size);
+    void* moved = NewMemory(record->size);
     std::memcpy(moved, record->contents, record->size);
-    FreeAligned(record->contents);
+    FreeMemory(record->contents);
     record->contents = moved;
     record->capacity = record->size;
   }

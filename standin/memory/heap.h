@@ -47,6 +47,7 @@ class Heap {
 
   // What StandIn... routines ask for.
   void MoveHandlesAlways(bool on) { moveAlways_ = on; }
+  void AlignToEightOnly(bool on) { alignsToEightOnly_ = on; }
   void FailAfter(i32 count) { failAfter_ = count; }
   i32 AllocationCount() const { return allocations_; }
   i32 List(std::string* text) const;
@@ -68,6 +69,7 @@ class Heap {
 
   bool CountAllocation(u64 size);
   void* Allocate(u64 size, bool zeroed);
+  void* NewMemory(std::size_t size) const;
   HandleRecord& Record(Handle handle);
   void MoveUnlocked();
 
@@ -76,7 +78,7 @@ class Heap {
   std::unordered_map<Handle, HandleRecord*> handles_;
   std::unordered_set<Handle> kept_;
   Status lastError_ = kSuccess;
-  bool moveAlways_ = false;
+  bool moveAlways_ = false, alignsToEightOnly_ = false;
   i32 failAfter_ = -1;
   i32 allocations_ = 0;
 };

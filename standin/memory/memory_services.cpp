@@ -174,6 +174,7 @@ void ServeMemory(RoutineTable& host) {
   });
 
   host.Serve(StandInMoveHandles, [](Bool8 on) { heap.MoveHandlesAlways(on != 0); });
+  host.Serve(StandInAlignToEightOnly, [](Bool8 on) { heap.AlignToEightOnly(on != 0); });
   host.Serve(StandInFailAllocation, [](i32 count) { heap.FailAfter(count); });
   host.Serve(StandInAllocationCount, [] { return heap.AllocationCount(); });
   host.Serve(StandInListMemory, [](const char** text) {

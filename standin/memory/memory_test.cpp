@@ -104,12 +104,12 @@ TEST_F(HostMemory, ThereIsNothingToDoWithoutAHandle) {
   HostBlockResizeA(nullptr, 1);
 }
 
-TEST_F(HostMemory, IsAlignedTo16BytesAlsoAfterMovingAndShrinking) {
+TEST_F(HostMemory, IsAlignedTo8BytesAndNoMoreAlsoAfterMovingAndShrinking) {
   std::vector<OwnedHandle> handles;
   for (u32 size = 1; size < 200; size += 7) {
     handles.emplace_back(HostHandleNewA(2 * size));
     HostHandleResize(handles.back().Get(), size);
     for (const OwnedHandle& handle : handles)
-      EXPECT_EQ(reinterpret_cast<std::uintptr_t>(*handle.Get()) % 16, 0u);
+      EXPECT_EQ(reinterpret_cast<std::uintptr_t>(*handle.Get()) % 16, 8u);
   }
 }

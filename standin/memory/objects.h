@@ -39,7 +39,7 @@ using Kind = typename KindOf<std::remove_const_t<T>>::Type;
 // point into one.
 template <class T, class... Arguments>
 T* NewObject(Arguments&&... arguments) {
-  static_assert(alignof(T) <= alignof(std::max_align_t));
+  static_assert(alignof(T) <= 8);
   const auto release = [](void* block) { heap.ReleaseBlock(block); };
   std::unique_ptr<void, decltype(release)> block(heap.NewBlock(sizeof(T), false));
   if (!block) return nullptr;

@@ -148,6 +148,9 @@ ComponentResult Register(void*) {
   if (const Status status = HostCapabilityQuery('snd ', &abilities)) return status;
   if (!(abilities & kRegistersSoundCompressors) || HostSoundVersion() < kLeastSoundVersion)
     return kHostTooOld;
+  // The resource file lists it too, and the host may have told it of just that.
+  const ComponentSpec listed{'scom', kFormat, 'ZEve', 0, 0};
+  if (HostComponentNextMatch(0, &listed) != 0) return kSuccess;
   const ComponentSpec spec{'scom', kFormat, 'ZEve', kRegisteredFlags, 0};
   const Component registered =
       HostComponentRegister(&spec, QDM2Encoder_ComponentDispatch, 1, nullptr, nullptr, nullptr);
