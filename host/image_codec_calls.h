@@ -66,7 +66,8 @@ COMPONENT_CALL(11, CallImageCodecRequestSettings,
                                DialogFilterProc filter));
 // Replaces the contents of the caller's handle by the codec's settings.
 COMPONENT_CALL(12, CallImageCodecGetSettings, ComponentResult(Instance codec, Handle settings));
-// Takes settings from a handle, which stays the caller's; an empty one means the defaults.
+// Takes settings from a handle, which stays the caller's. With an empty one some codecs go back to
+// their defaults, and others keep what they have.
 COMPONENT_CALL(13, CallImageCodecSetSettings, ComponentResult(Instance codec, Handle settings));
 // The item list of the options panel, released by the caller; an error or 0 = no panel. Preset
 // itemList to 0 and size to {-1, -1}.

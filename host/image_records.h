@@ -373,8 +373,9 @@ inline FourCC FormatOf(const PixMap& map) {
 // How the host compresses a frame: selector 3 sees the client's pixel map. The host converts it to
 // preferredFormat, or to wantedDepth when that is 0, scales it if asked to, pads it by the extras
 // (last column and row repeated), and hands it to selector 4 as one band, with the source before it
-// in previous. bufferSize is the answer of selector 2. Afterwards the description's dataSize is the
-// size of the frame.
+// in previous. The pixels of both maps begin at base + top x row bytes + left pixels, as
+// codecs/shell/compress_request.h has it: a host may lend part of a larger picture. bufferSize is
+// the answer of selector 2. Afterwards the description's dataSize is the size of the frame.
 
 // A key frame that is due by the key-frame rate has temporal quality 0; one that the client forces,
 // that opens a sequence or pass, or that is like all others has kForceKeyFrame too. Within a data

@@ -246,6 +246,23 @@ static_assert(sizeof(SoundBufferRecord) == 28);
 static_assert(sizeof(ExtendedSoundBufferRecord) == 68);
 
 static_assert(sizeof(SoundParameterRecord) == 100);
+static_assert(offsetof(SoundParameterRecord, recordSize) == 0);
+static_assert(offsetof(SoundParameterRecord, data) == 4);
+static_assert(offsetof(SoundParameterRecord, rateMultiplier) == 32);
+static_assert(offsetof(SoundParameterRecord, leftVolume) == 36);
+static_assert(offsetof(SoundParameterRecord, rightVolume) == 38);
+static_assert(offsetof(SoundParameterRecord, quality) == 40);
+static_assert(offsetof(SoundParameterRecord, filter) == 44);
+static_assert(offsetof(SoundParameterRecord, moreData) == 48);
+static_assert(offsetof(SoundParameterRecord, completion) == 52);
+static_assert(offsetof(SoundParameterRecord, refCon) == 56);
+static_assert(offsetof(SoundParameterRecord, status) == 60);
+static_assert(offsetof(SoundParameterRecord, pad) == 62);
+static_assert(offsetof(SoundParameterRecord, extendedFlags) == 64);
+static_assert(offsetof(SoundParameterRecord, bufferSize) == 68);
+static_assert(offsetof(SoundParameterRecord, packetCount) == 72);
+static_assert(offsetof(SoundParameterRecord, packetSizes) == 76);
+static_assert(offsetof(SoundParameterRecord, reserved) == 80);
 
 static_assert(sizeof(PacketFormatInfo) == 20);
 
@@ -292,6 +309,22 @@ static_assert(sizeof(ControlFontRecord) == 24);
 static_assert(offsetof(Event, kind) == 0);
 
 static_assert(sizeof(StdCParamRecord) == 38);
+static_assert(offsetof(StdCParamRecord, flags) == 0);
+static_assert(offsetof(StdCParamRecord, codecType) == 4);
+static_assert(offsetof(StdCParamRecord, codec) == 8);
+static_assert(offsetof(StdCParamRecord, spatialQuality) == 12);
+static_assert(offsetof(StdCParamRecord, temporalQuality) == 16);
+static_assert(offsetof(StdCParamRecord, depth) == 20);
+static_assert(offsetof(StdCParamRecord, frameRate) == 22);
+static_assert(offsetof(StdCParamRecord, keyFrameRate) == 26);
+static_assert(offsetof(StdCParamRecord, frameReordering) == 30);
+static_assert(offsetof(StdCParamRecord, option) == 34);
+
+static_assert(sizeof(SizeSettingsRecord) == 86);
+static_assert(offsetof(SizeSettingsRecord, units) == 0);
+static_assert(offsetof(SizeSettingsRecord, values) == 40);
+static_assert(offsetof(SizeSettingsRecord, values[SizeSettingsRecord::kWidth]) == 56);
+static_assert(offsetof(SizeSettingsRecord, colour) == 80);
 
 static_assert(sizeof(AudioTimeStamp) == 64);
 
@@ -315,7 +348,24 @@ static_assert(offsetof(ExportDataRequest, sampleFlags) == 52);
 static_assert(offsetof(ExportDataRequest, zero) == 54);
 static_assert(offsetof(ExportDataRequest, flags) == 56);
 
+static_assert(sizeof(MovieExportRecord) == 32);
+static_assert(offsetof(MovieExportRecord, value) == 0);
+static_assert(offsetof(MovieExportRecord, blocks) == 4);
+static_assert(offsetof(MovieExportRecord, present) == 20);
+static_assert(offsetof(MovieExportRecord, secondValue) == 24);
+static_assert(offsetof(MovieExportRecord, dispose) == 28);
+
+static_assert(sizeof(TrackExportRecord) == 36);
+static_assert(offsetof(TrackExportRecord, track) == 0);
+static_assert(offsetof(TrackExportRecord, contents) == 4);
+
 static_assert(sizeof(TimecodeDefinition) == 14);
+
+static_assert(sizeof(TimecodeSampleDesc) == 34);
+static_assert(offsetof(TimecodeSampleDesc, size) == 0);
+static_assert(offsetof(TimecodeSampleDesc, format) == 4);
+static_assert(offsetof(TimecodeSampleDesc, reserved) == 8);
+static_assert(offsetof(TimecodeSampleDesc, definition) == 20);
 
 static_assert(sizeof(TimecodeRecord) == 4);
 

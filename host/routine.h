@@ -18,7 +18,8 @@ using HostRoutineAddress = void (*)();
 
 // The address behind a routine's number, or null while no host is bound. The library finds it
 // through its binding, the host itself in its own table. A host that lacks the routine shows the
-// name.
+// name. So the host's dispatcher is asked for an address here; it is not entered with a call's own
+// arguments, as a dispatcher could be, and another host that wants that needs a change in `Enter`.
 HostRoutineAddress FindHostRoutine(u32 number, const char* name);
 
 // Marks a parameter at the end of a list that callers may leave out; it then arrives as 0.

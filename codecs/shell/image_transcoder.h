@@ -2,7 +2,7 @@
 
 #include "host/image_records.h"
 
-// What the image transcoders of this folder have in common.
+// What the image transcoders have in common.
 
 // Puts a copy of the source's description, with another codec type, into *target.
 Status CopyDescription(ImageDescHandle source, FourCC codecType, ImageDescHandle* target);

@@ -66,8 +66,6 @@ struct Sequence {
   bool keyFramePending = false;  // the busy frame is to be compressed again
 };
 
-enum CompressFlags : u32 { kDropEqualFrames = 0x1 };
-
 // The record of one open instance.
 struct Settings {
   Instance self = 0;

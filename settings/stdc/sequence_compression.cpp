@@ -110,7 +110,7 @@ void FrameDone(Status status, i16 done, void* request) {
   Sequence& sequence = frame.owner->sequence;
   const bool difference = IsDifference(frame);
   if (difference && frame.similarity == kSameAsBefore &&
-      (settings.compressFlags & kDropEqualFrames)) {
+      (settings.compressFlags & kDropsSimilarFrames)) {
     frame.dropped = !sequence.firstFramePending;
   } else if (difference && frame.similarity < frame.keyThreshold) {
     if (!frame.client.proc) return CompressAsKeyFrame(frame);

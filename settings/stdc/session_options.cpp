@@ -90,7 +90,7 @@ void SetOptions(Settings* settings, OptionsWriter& options) {
   if (tprl.temporalQuality != 0) options.Switch(HostCompressionOptionsSetFlagA);
   if (const u32 psfr = chain.Read<u32>('psfr').value_or(0)) options.Set('psfr', psfr);
   if (chain.Read<u8>('bfra').value_or(0)) options.Switch(HostCompressionOptionsSetFlagB);
-  if (settings->compressFlags & kDropEqualFrames) options.Switch(HostCompressionOptionsSetFlagD);
+  if (settings->compressFlags & kDropsSimilarFrames) options.Switch(HostCompressionOptionsSetFlagD);
   options.Switch(HostCompressionOptionsSetFlagC);
   // The dialogs store empty settings for a compressor whose options nobody has opened.
   if (const auto codecSettings = chain.Find('cdec');
