@@ -114,8 +114,7 @@ Status AddExtension(ImageDescHandle description, FourCC type, std::span<const u8
   if (const Status status =
           HostHandleFromBytes(bytes.data(), data.Out(), static_cast<u32>(bytes.size())))
     return status;
-  HostImageDescAddExtension(description, data.Get(), type);
-  return kSuccess;
+  return HostImageDescAddExtension(description, data.Get(), type);
 }
 
 ComponentResult JpegPreCompress(JpegCompressor* compressor, FrameCompressRequest* request) {

@@ -12,6 +12,7 @@ constexpr bool IsMapSize(i32 width, i32 height) {
   return width > 0 && width <= INT16_MAX && height > 0 && height <= INT16_MAX;
 }
 
+constexpr Fixed kScreenGamma = 0x23333;  // 2.2, of today's screens: of a map that tells none
 inline Fixed GammaOf(const PixMap& map) { return map.extension ? map.extension->gamma : 0; }
 
 i32 RowBytesOf(const PixMap& map);

@@ -14,10 +14,9 @@ namespace {
 
 Rect PartOf(const PixMap& source, const Rect* rect) { return rect ? *rect : source.bounds; }
 
-// Video keeps its gamma when it becomes RGB on the way: a codec must not correct it as a screen's.
+// A codec would take a map that tells no gamma for one of an older screen, and correct it.
 Fixed SourceGamma(const PixMap& source) {
-  constexpr Fixed kVideoGamma = 0x23333;  // 2.2
-  return GammaOf(source) <= 0 && IsYcbcr(FormatOf(source)) ? kVideoGamma : GammaOf(source);
+  return GammaOf(source) > 0 ? GammaOf(source) : kScreenGamma;
 }
 
 }  // namespace
@@ -64,10 +63,9 @@ Status FrameCompressor::Begin(FourCC codecType, const PixMap& source, const Rect
   wishes_.capabilities = &capabilities_;
   wishes_.source = PartOfMap(source, area);
   if (SourceGamma(source) != GammaOf(source)) {
-    videoExtension_ =
-        source.extension ? *source.extension : PixMapExtension{sizeof videoExtension_, 0, 0, 0};
-    videoExtension_.gamma = SourceGamma(source);
-    wishes_.source.extension = &videoExtension_;
+    extension_ = source.extension ? *source.extension : PixMapExtension{sizeof extension_, 0, 0, 0};
+    extension_.gamma = SourceGamma(source);
+    wishes_.source.extension = &extension_;
   }
   wishes_.spatialQuality = settings.spatialQuality;
   wishes_.temporalQuality = settings.temporalQuality;

@@ -53,7 +53,7 @@ class FrameCompressor {
   Settings settings_;
   BandCapabilities capabilities_{};
   FrameCompressRequest wishes_{};     // as selector 3 left it
-  PixMapExtension videoExtension_{};  // shown in place of that of a YCbCr source without a gamma
+  PixMapExtension extension_{};  // shown in place of that of a source without a gamma
   i32 width_ = 0, height_ = 0;        // of the pictures that the codec gets
   std::optional<PixelStore> current_;
   std::optional<PixelStore> previous_;  // of the last frame that the codec took

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr Fixed kScreenGamma = 0x28000;  // 2.5, of a map that tells none
-
 bool loadInPieces = false;
 
 // Hands out exactly the bytes asked for, in memory of their own, so that a sanitizer sees a codec
