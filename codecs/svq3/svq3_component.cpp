@@ -133,7 +133,8 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
   const int width = DescriptionOf(request->description).width;
   const int height = DescriptionOf(request->description).height;
   if (const Status status = AskForSource(*request, width, height)) return status;
-  if (std::min(width, height) < 1 || std::max(width, height) > kLargestSize) return kBadParameter;
+  if (std::min(width, height) < 1) return kBadParameter;
+  if (std::max(width, height) > kLargestSize) return kDepthUnsupported;
 
   auto encoder = std::make_unique<Encoder>(width, height, compressor->settings);
   if (const Status status = StoreSequenceHeader(request->description, encoder->Header()))

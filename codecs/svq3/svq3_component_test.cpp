@@ -105,8 +105,10 @@ TEST_F(Svq3Compressor, AsksForOneBandOfEvenSizeAndRefusesWhatItCannotCode) {
               (std::array{depth == 32 ? 32 : 24, 1, 0, 20, 0x40000}));
   }
   for (const i16 depth : {0, 15, 40, 64, -8}) EXPECT_EQ(Prepare(16, 16, depth), kDepthUnsupported);
-  for (const auto& [width, height] : {std::pair{0, 16}, {16, -1}, {4096, 16}, {16, 4096}})
+  for (const auto& [width, height] : {std::pair{0, 16}, {16, -1}})
     EXPECT_EQ(Prepare(width, height), kBadParameter);
+  for (const auto& [width, height] : {std::pair{4096, 16}, {16, 4096}})
+    EXPECT_EQ(Prepare(width, height), kDepthUnsupported);
   EXPECT_EQ(Compress(Film(16, 16, 0)), kBadParameter);
 
   ASSERT_EQ(Prepare(16, 16), kSuccess);
