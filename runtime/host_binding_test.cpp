@@ -91,6 +91,14 @@ TEST_F(Binding, FindsTheHostByEachOfItsRoads) {
       << "loaded and initialised by another client, who keeps it";
 }
 
+TEST_F(Binding, FindsAHostWhosePathIsAsLongAsWindowsTakes) {
+  constexpr std::size_t kLongestFolder = 259 - std::string_view("Lumetra.lms").size();
+  std::string folder = HostFolder("current");
+  folder.resize(kLongestFolder, '/');
+  EXPECT_EQ(Run({{kHostKey, "LMSysDir", folder}}, Words("call -")), "1 ");
+  EXPECT_EQ(Run({{kHostKey, "LMSysDir", folder + '/'}}, Words("call -")), "-2095 ");
+}
+
 TEST_F(Binding, FindsAHostInAFolderWithAnyLetter) {
   const std::filesystem::path moved = folder_ / u8"Gäste 映画";
   copy(PathOf(HostFolder("current")), moved);

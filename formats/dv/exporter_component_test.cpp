@@ -370,5 +370,22 @@ TEST_F(DvExporter, AnswersForAMovieAndForItself) {
   EXPECT_EQ(all, again);
 }
 
+#ifndef _WIN32
+TEST_F(DvExporter, TakesNoMovieWithoutACompressor) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  const auto validateWithoutIt = [&] {
+    const ComponentSpec compressor{'imco', 'dvc ', 0, 0, 0};
+    StandInUnregisterComponent(HostComponentNextMatch(0, &compressor));
+    Bool8 valid = 1;
+    const ComponentResult result =
+        CallMovieExporterValidate(Exporter(), movie.get(), nullptr, &valid);
+    std::_Exit(result == kSuccess && !valid ? 0 : 1);
+  };
+  // In a process of its own, since other tests need it.
+  EXPECT_EXIT(validateWithoutIt(), testing::ExitedWithCode(0), "");
+}
+#endif
+
 }  // namespace
 }  // namespace dv

@@ -57,10 +57,15 @@ TEST_F(FlicImport, AFileWithoutAKeyFramePlays) {
 
 TEST_F(FlicImport, AddsNoTrackForWhatItCannotUse) {
   EXPECT_EQ(Import(kImportIntoTarget), kBadParameter);
-  Bytes tooWide = TestFile().With(frames_);
-  tooWide[9] = 0x80;
+  const auto ofSize = [&](u16 width, u16 height) {
+    Bytes file = TestFile().With(frames_);
+    StoreLittle(&file[8], width);
+    StoreLittle(&file[10], height);
+    return file;
+  };
   const std::pair<Bytes, Status> cases[] = {{TestFile().With({}), kSuccess},
-                                            {tooWide, kBadParameter},
+                                            {ofSize(0x8000, 1), kBadParameter},
+                                            {ofSize(1, 0x8000), kBadParameter},
                                             {Bytes(200), kBadParameter},
                                             {TestFile().With({frames_[0], {}}), kEndOfData}};
   for (const auto& [file, status] : cases) {
@@ -68,6 +73,16 @@ TEST_F(FlicImport, AddsNoTrackForWhatItCannotUse) {
     EXPECT_EQ(Import(), status);
   }
   EXPECT_EQ(TrackCount(), 0);
+}
+
+TEST_F(FlicImport, TakesPicturesAsLargeAsTheyCanBe) {
+  Bytes file = TestFile().With(frames_);
+  for (const std::size_t at : {8, 10}) StoreLittle(&file[at], u16{0x7FFF});
+  PutFile(file);
+  EXPECT_EQ(Import(), kSuccess);
+  Rect box{};
+  HostMovieGetBox(movie_.get(), &box);
+  EXPECT_EQ(std::pair(box.right, box.bottom), std::pair(i16{0x7FFF}, i16{0x7FFF}));
 }
 
 TEST_F(FlicImport, KnowsItsFiles) {

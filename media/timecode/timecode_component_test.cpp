@@ -135,6 +135,13 @@ TEST_F(TimecodeTest, CountsOnFromItsSampleToTheMoviesVeryEnd) {
     for (const auto& [time, frame] :
          {std::pair(0, 900000), {23, 900000}, {24, 900001}, {599, 900024}, {600, 900024}})
       EXPECT_EQ(frameAt(time), frame) << time;
+    const Track longer = HostMovieAddTrack(movie_.get(), 0, 0, 0);
+    HostMediaQuery87(longer, 0, 700);
+    ASSERT_EQ(HostMovieGetDuration(movie_.get()), 700);
+    EXPECT_EQ(frameAt(599), 900024);
+    EXPECT_EQ(frameAt(600), kBadTime) << "the track has ended, the movie has not";
+    EXPECT_EQ(frameAt(700), kBadTime);
+    HostMovieRemoveTrack(longer);
     HostMediaQuery87(track_, 0, 10);
     EXPECT_EQ(frameAt(5), kBadTime);
   }

@@ -83,6 +83,21 @@ TEST_F(SettingsDictionaryTest, HasTheKeysAndKindsThatClientsKnow) {
   EXPECT_EQ(audio.Int("AudioChannels"), 1);
 }
 
+TEST_F(SettingsDictionaryTest, FramesOutsideTheMovieAreAllowedOnOneSideAlone) {
+  for (const u8 before : {0, 1}) {
+    ChangeSettings('vide', [&](Instance video) {
+      const u8 ends[] = {before, !before};
+      CallStdCompressionSetInfo(video, 'ends', ends);
+    });
+    const OwnedKW<KWDictionary> saved = Saved();
+    ASSERT_EQ(LoadFresh(saved.get()), kSuccess);
+    const OwnedKW<KWDictionary> again = Saved();
+    const DictionaryReader video = DictionaryReader(again.get()).Child("VideoSettings");
+    EXPECT_EQ(video.Bool("VideoAllowFramesBeforeStart"), before);
+    EXPECT_EQ(video.Bool("VideoAllowFramesAfterEnd"), !before);
+  }
+}
+
 TEST_F(SettingsDictionaryTest, GivesAFreshExporterTheSameExport) {
   const std::function<void()> choices[] = {
       [&] { ChooseMuchOfVideo(), ChooseSound('ima4', 1, 22050); },
