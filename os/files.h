@@ -14,5 +14,8 @@ std::string PathText(const std::filesystem::path& path);
 // <fstream>, which take paths as they are.
 std::FILE* OpenStream(const std::filesystem::path& path, const char* mode);
 
+// Whether the path leads to what this process writes its answers to, as /dev/stdout does.
+bool IsStandardOutput(const std::filesystem::path& path);
+
 // Whether it is a folder in which this process may make files.
 bool CanWriteInto(const std::filesystem::path& folder);

@@ -22,6 +22,8 @@ std::FILE* OpenStream(const std::filesystem::path& path, const char* mode) {
   return _wfopen(path.c_str(), PathOf(mode).c_str());
 }
 
+bool IsStandardOutput(const std::filesystem::path&) { return false; }  // it has no path
+
 // A folder's attributes say nothing about rights; opening it for the purpose does.
 bool CanWriteInto(const std::filesystem::path& folder) {
   std::error_code error;

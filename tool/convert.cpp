@@ -6,7 +6,7 @@
 #include "tool/arguments.h"
 #include "tool/codec_choice.h"
 #include "tool/commands.h"
-#include "tool/movie_files.h"
+#include "tool/reasons.h"
 
 namespace {
 
@@ -46,6 +46,7 @@ int ConvertPicture(int count, char** arguments) {
   const char *const from = names->front(), *const to = names->back();
 
   if (Overwrites(to, from)) return 1;
+  if (!NamesPicture(to, {".jpg", ".jpeg"})) return 2;
   std::optional<Picture> picture = ReadPpmFile(from);
   if (!picture) return 1;
 
@@ -53,6 +54,7 @@ int ConvertPicture(int count, char** arguments) {
   const std::vector<u8> stream = Compress(*picture, *quality, &status);
   if (status != kSuccess) return Fail(from, "cannot be compressed: " + ReasonOf(status));
   if (!WriteWholeFile(to, stream)) return 1;
-  std::printf("%s: %d x %d, %zu bytes\n", to, picture->width, picture->height, stream.size());
+  std::fprintf(AnswerBeside(to), "%s: %d x %d, %zu bytes\n", to, picture->width, picture->height,
+               stream.size());
   return 0;
 }

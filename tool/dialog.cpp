@@ -12,7 +12,7 @@
 #include "tool/commands.h"
 #include "tool/dialog_trial.h"
 #include "tool/files.h"
-#include "tool/movie_files.h"
+#include "tool/reasons.h"
 
 namespace {
 
@@ -98,15 +98,15 @@ Opener OpenerOf(const char* first, const char* second, const char* file) {
   return file ? nullptr : Opener([=] { return TryDialog(first, id); });
 }
 
-void Print(const Sight& sight, DialogAnswer answer) {
-  std::fputs(sight.items.c_str(), stdout);
+void Print(std::FILE* to, const Sight& sight, DialogAnswer answer) {
+  std::fputs(sight.items.c_str(), to);
   if (!sight.layoutFaults.empty())
-    std::printf("Faults of the layout:\n%s", sight.layoutFaults.c_str());
+    std::fprintf(to, "Faults of the layout:\n%s", sight.layoutFaults.c_str());
   if (sight.afterLastStep) return;
   std::ranges::replace(answer.summary, '\r', '\n');
   if (!answer.summary.empty() && !answer.summary.ends_with('\n')) answer.summary += '\n';
-  std::printf("Closed with the answer %d\n%s", static_cast<int>(answer.result),
-              answer.summary.c_str());
+  std::fprintf(to, "Closed with the answer %d\n%s", static_cast<int>(answer.result),
+               answer.summary.c_str());
 }
 
 }  // namespace
@@ -130,6 +130,7 @@ int ShowDialog(int count, char** arguments) {
   if (!open) return 2;
 
   if (Overwrites(arguments[2], arguments[withFile ? 4 : 0])) return 1;
+  if (!NamesPicture(arguments[2], {".ppm"})) return 2;
 
   Sight sight;
   const std::string steps = StepsOf({arguments + firstStep, arguments + count});
@@ -152,6 +153,6 @@ int ShowDialog(int count, char** arguments) {
   CString reason;
   if (StandInEndInput(&reason) > (sight.afterLastStep ? 0 : 1)) return Fail("dialog", reason);
   if (!WriteWholeFile(arguments[2], sight.ppm)) return 1;
-  Print(sight, *answer);
+  Print(AnswerBeside(arguments[2]), sight, *answer);
   return 0;
 }

@@ -80,6 +80,8 @@ TEST_F(DialogCommand, SaysWhatItCannotDo) {
       {"imco none out.ppm", 1, "none: cannot be opened: a component that this needs is missing"},
       {"imco rpza out.ppm", 1, "rpza: has no dialog"},
       {"scom ima4 out.ppm", 1, "ima4: has no dialog"},
+      {"spit embd out.ppm", 1, "embd: no dialog appeared: it needs a movie"},
+      {"imco SVQ3 out.mov", 2, "out.mov: does not end in .ppm"},
       {"imco SVQ3 out.ppm --with own.lmr", 1, "--with: means nothing"},
       {"scom in24 out.ppm --with own.lmr", 1, "--with: means nothing"},
       {"scdi none out.ppm", 1, "no such dialog; there are "},

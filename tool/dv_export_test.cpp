@@ -77,7 +77,7 @@ TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
   EXPECT_TRUE(Has(Run("info tape.dv"), "'vdva', 32000 Hz"));
   Run("export clip.mov other.mov --system pal", 1);
   Run("export clip.mov frames.avi --video dvc");
-  EXPECT_TRUE(Has(Run("info frames.avi", 1), "it holds no movie"));
+  EXPECT_TRUE(Has(Run("info frames.avi", 1), "it is none of .dv .flc .mov .sfil"));
   Run("export clip.mov tape.dv --system secam", 2);
 
   Run("export clip.mov clip.lml");

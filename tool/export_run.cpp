@@ -12,6 +12,7 @@
 #include "tool/files.h"
 #include "tool/interrupts.h"
 #include "tool/movie_files.h"
+#include "tool/reasons.h"
 #include "tool/registered.h"
 #include "tool/sound_loss.h"
 #include "tool/staging_folder.h"
@@ -40,7 +41,7 @@ void TellWritten(const std::vector<std::filesystem::path>& files, f64 seconds) {
 
 int Write(const char* name, Instance exporter, const ExportWork& work) {
   const auto fail = [&](Status status) {
-    return Fail(name, "was not written: " + ReasonOf(status));
+    return Fail(name, "was not written: " + ReasonOf(status, PathOf(name)));
   };
   StagingFolder folder(PathOf(name));
   if (const Status status = folder.Error()) return fail(status);
@@ -51,7 +52,7 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
   const auto start = std::chrono::steady_clock::now();
   const Status status = work(exporter, alias.Get());
   if (status == kUnsupportedType)
-    return Fail(name, "such a file cannot hold what this codec makes");
+    return Fail(name, "what this codec makes is not written into such a file");
   if (status != kSuccess) return fail(status);
   const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
 
@@ -65,9 +66,8 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
 }  // namespace
 
 int RunExport(const char* name, const CodecChoice& choice, const ExportWork& work) {
-  std::string known = "its extension is none of";
-  const OwnedInstance exporter = OpenExporterFor(PathOf(name), known);
-  if (!exporter) return Fail(name, known);
+  const OwnedInstance exporter = OpenExporterFor(PathOf(name));
+  if (!exporter) return Fail(name, "its extension is none of" + WrittenExtensions());
   if (const char* option = OptionWithoutPlace(choice, exporter.Get()))
     return Fail(option, "means nothing for such a file");
   if (choice.video != 0 && !IsRegistered('imco', choice.video))
@@ -78,7 +78,7 @@ int RunExport(const char* name, const CodecChoice& choice, const ExportWork& wor
     return Fail(CodeText(choice.sound),
                 "there is no such compressor; `lumetra components` lists them as 'scom'");
   if (applied == kSoundFormatUnknown)
-    return Fail(CodeText(choice.sound), "such a file cannot hold sound of this format");
+    return Fail(CodeText(choice.sound), "sound of this format is not written into such a file");
   if (applied != kSuccess) return Fail(name, "cannot have these settings: " + ReasonOf(applied));
   const std::string loss = SoundLoss(choice, exporter.Get());
   const int code = Write(name, exporter.Get(), work);

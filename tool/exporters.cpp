@@ -1,6 +1,8 @@
 #include "tool/exporters.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <set>
 
 #include "host/atom_values.h"
@@ -46,6 +48,48 @@ Status ChooseImages(Instance exporter, Instance images) {
   return CallMovieExporterSetSettings(exporter, atoms.Get());
 }
 
+// The exporters of a type that have files with an extension of their own.
+struct FileExporter {
+  Component component;
+  std::string extension;
+};
+std::vector<FileExporter> ExportersAs(FourCC type, const auto& askForExtension) {
+  std::vector<FileExporter> exporters;
+  for (const Component component : RegisteredAs(type)) {
+    const OwnedInstance exporter(HostComponentOpenInstance(component));
+    FourCC extension = 0;
+    if (askForExtension(exporter.Get(), &extension) == kSuccess && extension != 0)
+      exporters.push_back({component, ExtensionText(extension)});
+  }
+  return exporters;
+}
+std::vector<FileExporter> MovieExporters() {
+  return ExportersAs('spit', CallMovieExporterGetExtension);
+}
+std::vector<FileExporter> ImageExporters() {
+  return ExportersAs('grex', CallGraphicsExporterGetExtension);
+}
+
+OwnedInstance OpenFor(const std::string& extension, const std::vector<FileExporter>& exporters) {
+  const auto found = std::ranges::find(exporters, extension, &FileExporter::extension);
+  return OwnedInstance(found == exporters.end() ? 0 : HostComponentOpenInstance(found->component));
+}
+
+// Importers serve the same type of file.
+bool CanBeOpened(const FileExporter& exporter) {
+  ComponentSpec spec{};
+  HostComponentGetDescription(exporter.component, &spec);
+  return spec.subtype == 'MooV' || IsRegistered('eat ', spec.subtype);
+}
+
+std::string InOrder(const std::vector<FileExporter>& exporters) {
+  std::set<std::string> extensions;
+  for (const FileExporter& exporter : exporters) extensions.insert(exporter.extension);
+  std::string text;
+  for (const std::string& extension : extensions) text.append(" ").append(extension);
+  return text;
+}
+
 OwnedInstance OpenSequenceExporter(Instance images) {
   for (const Component component : RegisteredAs('spit'))
     if (OwnedInstance exporter(HostComponentOpenInstance(component));
@@ -56,23 +100,25 @@ OwnedInstance OpenSequenceExporter(Instance images) {
 
 }  // namespace
 
-OwnedInstance OpenExporterFor(const std::filesystem::path& file, std::string& known) {
-  const std::string wanted = LowerCase(PathText(file.extension()));
-  std::set<std::string> others;
-  const auto find = [&](FourCC type, const auto& askForExtension) -> OwnedInstance {
-    for (const Component component : RegisteredAs(type)) {
-      OwnedInstance instance(HostComponentOpenInstance(component));
-      FourCC own = 0;
-      if (askForExtension(instance.Get(), &own) != kSuccess || own == 0) continue;
-      if (ExtensionText(own) == wanted) return instance;
-      others.insert(ExtensionText(own));
-    }
-    return {};
-  };
+std::string ExtensionOf(const std::filesystem::path& file) {
+  return LowerCase(PathText(file.extension()));
+}
 
-  if (OwnedInstance exporter = find('spit', CallMovieExporterGetExtension)) return exporter;
-  if (const OwnedInstance images = find('grex', CallGraphicsExporterGetExtension))
-    if (OwnedInstance exporter = OpenSequenceExporter(images.Get())) return exporter;
-  for (const std::string& extension : others) known.append(" ").append(extension);
-  return {};
+std::string WrittenExtensions() {
+  std::vector<FileExporter> all = MovieExporters();
+  std::ranges::copy(ImageExporters(), std::back_inserter(all));
+  return InOrder(all);
+}
+
+std::string OpenedExtensions() {
+  std::vector<FileExporter> all = MovieExporters();
+  std::erase_if(all, std::not_fn(CanBeOpened));
+  return InOrder(all);
+}
+
+OwnedInstance OpenExporterFor(const std::filesystem::path& file) {
+  const std::string extension = ExtensionOf(file);
+  if (OwnedInstance exporter = OpenFor(extension, MovieExporters())) return exporter;
+  const OwnedInstance images = OpenFor(extension, ImageExporters());
+  return images ? OpenSequenceExporter(images.Get()) : OwnedInstance();
 }

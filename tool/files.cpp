@@ -1,14 +1,20 @@
 #include "tool/files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fstream>
 
 #include "os/files.h"
+#include "tool/exporters.h"
 #include "tool/interrupts.h"
-#include "tool/movie_files.h"
+#include "tool/reasons.h"
 #include "tool/staging_folder.h"
 
 namespace {
+
+Status WriteStatus(bool success) {
+  return success ? kSuccess : errno == ENOSPC ? kDiskFull : kWriteFailed;
+}
 
 Status Write(const std::filesystem::path& file, std::span<const u8> bytes) {
   std::ofstream output(file, std::ios::binary);
@@ -16,10 +22,13 @@ Status Write(const std::filesystem::path& file, std::span<const u8> bytes) {
   output.write(reinterpret_cast<const char*>(bytes.data()),
                static_cast<std::streamsize>(bytes.size()));
   output.close();
-  return output ? kSuccess : errno == ENOSPC ? kDiskFull : kWriteFailed;
+  return WriteStatus(!output.fail());
 }
 
 Status Replace(const std::filesystem::path& file, std::span<const u8> bytes) {
+  if (IsStandardOutput(file))
+    return WriteStatus(std::fwrite(bytes.data(), 1, bytes.size(), stdout) == bytes.size() &&
+                       std::fflush(stdout) == 0);
   // What a pipe or a device has taken cannot be moved there.
   std::error_code missing;
   if (exists(file, missing) && !is_regular_file(file, missing)) return Write(file, bytes);
@@ -39,10 +48,20 @@ int Fail(std::string_view subject, std::string_view reason) {
   return 1;
 }
 
-bool NamesMovie(std::string_view name) {
-  const bool isMovie = name.ends_with(".mov");
+bool NamesMovie(const char* name) {
+  const bool isMovie = ExtensionOf(PathOf(name)) == ".mov";
   if (!isMovie) Fail(name, "does not end in .mov, as the new movie must");
   return isMovie;
+}
+
+bool NamesPicture(const char* name, std::initializer_list<std::string_view> own) {
+  const std::string extension = ExtensionOf(PathOf(name));
+  if (extension.empty() || std::ranges::find(own, extension) != own.end()) return true;
+  const std::string others = WrittenExtensions() + " .bmp .gif .jpeg .ppm .tif .tiff ";
+  const bool isOther = others.find(' ' + extension + ' ') != others.npos;
+  if (isOther)
+    Fail(name, "does not end in " + std::string(*own.begin()) + ", as this picture must");
+  return !isOther;
 }
 
 int FailToRead(std::string_view name, std::string_view reason) {
@@ -50,8 +69,12 @@ int FailToRead(std::string_view name, std::string_view reason) {
 }
 
 InputFile OpenInput(const char* name) {
-  InputFile input(OpenStream(PathOf(name), "rb"));
-  if (!input) FailToRead(name, "cannot be opened");
+  const std::filesystem::path path = PathOf(name);
+  std::error_code missing;
+  InputFile input(is_directory(path, missing) ? nullptr : OpenStream(path, "rb"));
+  const Status status =
+      missing == std::errc::no_such_file_or_directory ? kFileNotFound : kCannotOpenFile;
+  if (!input) FailToRead(name, "cannot be opened: " + ReasonOf(status, path));
   return input;
 }
 
@@ -63,7 +86,7 @@ std::optional<std::string> ReadWholeFile(const char* name) {
   while (const std::size_t count = std::fread(buffer, 1, sizeof buffer, input.get()))
     contents.append(buffer, count);
   if (!std::ferror(input.get())) return contents;
-  FailToRead(name, "cannot be read");
+  FailToRead(name, "cannot be read: " + ReasonOf(kReadFailed));
   return std::nullopt;
 }
 
@@ -81,8 +104,12 @@ std::optional<Picture> ReadPpmFile(const char* name) {
 
 bool WriteWholeFile(const char* name, std::span<const u8> bytes) {
   const Status status = Replace(PathOf(name), bytes);
-  if (status != kSuccess) Fail(name, "cannot be written: " + ReasonOf(status));
+  if (status != kSuccess) Fail(name, "cannot be written: " + ReasonOf(status, PathOf(name)));
   return status == kSuccess;
+}
+
+std::FILE* AnswerBeside(const char* name) {
+  return IsStandardOutput(PathOf(name)) ? stderr : stdout;
 }
 
 bool Overwrites(const char* out, const char* in) {

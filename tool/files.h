@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -15,8 +16,10 @@ int Fail(std::string_view subject, std::string_view reason);
 // The same for a file that could not be read, which is no fault of its own after an interrupt.
 int FailToRead(std::string_view name, std::string_view reason);
 
-// Whether a new movie may have this name.
-bool NamesMovie(std::string_view name);
+// Whether a new file may have this name. A picture may not have the extension of another kind of
+// file: the first of `own` is that of its format, and others may follow.
+bool NamesMovie(const char* name);
+bool NamesPicture(const char* name, std::initializer_list<std::string_view> own);
 
 // Input is read by std::fread, which stops waiting for it when an interrupt comes; <fstream> goes
 // on.
@@ -30,6 +33,9 @@ std::optional<std::string> ReadWholeFile(const char* name);
 std::optional<Picture> ReadPpmFile(const char* name);
 // An older file is replaced only by a whole one.
 bool WriteWholeFile(const char* name, std::span<const u8> bytes);
+
+// Where a command tells what it wrote: beside a file that goes to the standard output itself.
+std::FILE* AnswerBeside(const char* name);
 
 // Whether both names are of one file, which would be lost.
 bool Overwrites(const char* out, const char* in);

@@ -7,6 +7,7 @@
 #include "tool/commands.h"
 #include "tool/files.h"
 #include "tool/movie_files.h"
+#include "tool/reasons.h"
 
 namespace {
 
@@ -43,6 +44,7 @@ int ShowFrame(int count, char** arguments) {
   }
 
   if (Overwrites(to, from)) return 1;
+  if (!NamesPicture(to, {".ppm"})) return 2;
   const OwnedMovie owner = ReadMovieFile(from);
   const Movie movie = owner.get();
   if (!movie) return 1;
@@ -57,6 +59,6 @@ int ShowFrame(int count, char** arguments) {
   if (const Status status = Draw(movie, box, ppm))
     return Fail(from, "cannot be drawn: " + ReasonOf(status));
   if (!WriteWholeFile(to, ppm)) return 1;
-  std::printf("%s: %d x %d\n", to, WidthOf(box), HeightOf(box));
+  std::fprintf(AnswerBeside(to), "%s: %d x %d\n", to, WidthOf(box), HeightOf(box));
   return 0;
 }

@@ -6,7 +6,7 @@
 #include "host/memory.h"
 #include "tool/commands.h"
 #include "tool/files.h"
-#include "tool/movie_files.h"
+#include "tool/reasons.h"
 
 namespace {
 
@@ -55,13 +55,19 @@ int Run(const Command& command, int count, char** arguments) {
   }
 }
 
+// Something that nobody could read is no success. What is still in the buffer goes out here.
+int ToldWith(int code) {
+  const bool told = std::fflush(stdout) == 0 && !std::ferror(stdout);
+  return told ? code : Fail("the answer", "cannot be written");
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
   const std::string_view name = count > 1 ? arguments[1] : "";
   if (name == "help" || name == "--help") {
     PrintUsage(stdout);
-    return 0;
+    return ToldWith(0);
   }
   const auto command = std::ranges::find(kCommands, name, &Command::name);
   if (command == std::end(kCommands)) {
@@ -72,12 +78,12 @@ int main(int count, char** arguments) {
   if (std::find(arguments + 2, arguments + count, std::string_view("--help")) !=
       arguments + count) {
     PrintUsage(stdout, {&*command, 1});
-    return 0;
+    return ToldWith(0);
   }
   if (HostMemoryErrorA() == kHostNotBound)
     return Fail("the host, Lumetra.lms, cannot be found or loaded",
                 "on Windows the registry value LMSysDir names its folder");
   const int code = Run(*command, count - 2, arguments + 2);
   if (code == 2) PrintUsage(stderr, {&*command, 1});
-  return code;
+  return ToldWith(code);
 }

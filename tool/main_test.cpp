@@ -12,3 +12,12 @@ TEST(LumetraCommand, HelpsThoseWhoAskAndThoseWhoMistype) {
     EXPECT_TRUE(RunCommand(command).output.starts_with("Usage:\n")) << name;
   }
 }
+
+TEST(LumetraCommand, AnAnswerThatCannotBeWrittenIsNoSuccess) {
+  for (const char* name : {"help", "components", "export --help"}) {
+    const ProgramResult result =
+        RunCommand(Quote(ProgramFolder() / "lumetra") + ' ' + name + " 2>&1 >/dev/full");
+    EXPECT_EQ(result.code, 1) << name;
+    EXPECT_EQ(result.output, "lumetra: the answer: cannot be written\n");
+  }
+}

@@ -4,11 +4,13 @@
 #include <string_view>
 
 #include "host/handle_bytes.h"
+#include "os/files.h"
 #include "tool/arguments.h"
 #include "tool/commands.h"
 #include "tool/files.h"
 #include "tool/movie_files.h"
 #include "tool/new_movie_file.h"
+#include "tool/reasons.h"
 #include "tool/timecode_track.h"
 #include "tool/wave_header.h"
 
@@ -132,6 +134,7 @@ int MakeMovie(int count, char** arguments) {
   if (request.sound)
     if (const int code = AddSound(request.sound, file)) return code;
   file.Finish();
-  if (file.Error() != kSuccess) return Fail(name, "cannot be written: " + ReasonOf(file.Error()));
+  if (file.Error() != kSuccess)
+    return Fail(name, "cannot be written: " + ReasonOf(file.Error(), PathOf(name)));
   return PrintMovie(name);
 }

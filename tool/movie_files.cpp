@@ -1,9 +1,11 @@
 #include "tool/movie_files.h"
 
-#include "host/audio_converters.h"
 #include "host/files.h"
+#include "os/files.h"
+#include "tool/exporters.h"
 #include "tool/files.h"
 #include "tool/importers.h"
+#include "tool/reasons.h"
 
 Status AliasOfFile(std::string_view name, OwnedHandle& alias) {
   FileSpec file{};
@@ -11,69 +13,21 @@ Status AliasOfFile(std::string_view name, OwnedHandle& alias) {
   return HostAliasFromSpec(&file, alias.Out());
 }
 
-OwnedMovie ReadMovieFile(const char* name) {
+Status OpenMovieFile(std::string_view name, OwnedMovie& movie) {
   OwnedHandle alias;
+  if (const Status status = AliasOfFile(name, alias)) return status;
   Movie opened = nullptr;
-  Status status = AliasOfFile(name, alias);
-  if (status == kSuccess)
-    status = HostMovieFromDataRef(&opened, kMovieActive, nullptr, alias.Get(), 'alis');
-  OwnedMovie movie(opened);
-  if (status == kNoMovieInFile) status = ImportFile(alias.Get(), movie);
-  if (status != kSuccess) Fail(name, "cannot be opened: " + ReasonOf(status));
-  return movie;
+  const Status status = HostMovieFromDataRef(&opened, kMovieActive, nullptr, alias.Get(), 'alis');
+  movie.reset(opened);
+  return status == kNoMovieInFile ? ImportFile(alias.Get(), movie) : status;
 }
 
-std::string ReasonOf(Status status) {
-  switch (status) {
-    case kBadParameter:
-      return "a name, a size or a setting is out of range";
-    case kFileNotFound:
-      return "no such file or folder";
-    case kCannotOpenFile:
-      return "it is a folder, its name is too long, or access is denied";
-    case kPathTooLong:
-      return "its path is too long";
-    case kResourceMissing:
-      return "a resource is missing";
-    case kFileInUse:
-      return "the file is in use";
-    case kDiskFull:
-      return "the disk is full";
-    case kFileTooLarge:
-      return "it would be larger than such a file can be";
-    case kReadFailed:
-      return "the file is cut short, or the disk failed";
-    case kEndOfData:
-      return "the file ends too early";
-    case kOutOfMemory:
-      return "there is not enough memory";
-    case kNoMovieInFile:
-      return "it holds no movie";
-    case kBadTime:
-      return "a time is out of range";
-    case kBadSampleDescription:
-      return "it describes its pictures or sound wrongly";
-    case kDamagedMovie:
-      return "the movie is damaged";
-    case kUnsupportedType:
-      return "this kind of movie is not supported";
-    case kCancelled:
-      return "it was broken off";
-    case kNoTrack:
-      return "the movie has nothing that such a file can hold";
-    case kNoComponent:
-      return "a component that this needs is missing";
-    case kBadSoundFormat:
-      return "there is no decoder for its sound";
-    case kCannotConvertAudio:
-      return "its sound cannot be converted like this";
-    case kDepthUnsupported:
-      return "the codec takes no pictures of this size or depth";
-    case kCodecCannotDo:
-      return "there is no codec for its pictures, or none that does what is asked";
-    case kDamagedData:
-      return "its pictures or its sound are damaged";
-    default:
-      return "status " + std::to_string(status);
-  }
+OwnedMovie ReadMovieFile(const char* name) {
+  OwnedMovie movie;
+  const Status status = OpenMovieFile(name, movie);
+  if (status == kNoMovieInFile)
+    Fail(name, "cannot be opened: it is none of" + OpenedExtensions());
+  else if (status != kSuccess)
+    Fail(name, "cannot be opened: " + ReasonOf(status, PathOf(name)));
+  return movie;
 }

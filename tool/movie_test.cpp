@@ -141,6 +141,13 @@ TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
   }
   EXPECT_NE(Run("frame a.mov 0 /dev/full").output.find("the disk is full"), std::string::npos);
 
+  RunCommand("cd " + Quote(folder_.Path()) + "; { " + lumetra + " frame a.mov 0 /dev/stdout; " +
+             lumetra + " frame a.mov 0 /dev/stdout | cat; } > both.ppm");
+  ASSERT_EQ(Run("frame a.mov 0 one.ppm").code, 0);
+  std::vector<u8> twice = Read("one.ppm");
+  twice.insert(twice.end(), twice.begin(), twice.end());
+  EXPECT_EQ(Read("both.ppm"), twice) << "with nothing but pictures";
+
   std::filesystem::create_symlink("old", folder_ / "link");
   EXPECT_EQ(Run("frame a.mov 0 link").code, 0);
   EXPECT_EQ(Read("old").size(), 11 + 3u * 5 * 3);
@@ -157,7 +164,7 @@ TEST_F(MovieCommand, AnOlderFileKeepsItsPermissions) {
   ASSERT_EQ(Run("movie a.mov 0.ppm").code, 0);
   for (const auto& [out, command] : {std::pair("out.ppm", "frame a.mov 0 out.ppm"),
                                      {"out.jpg", "convert 0.ppm out.jpg"},
-                                     {"out.mov", "movie out.mov 0.ppm"},
+                                     {"OUT.MOV", "movie OUT.MOV 0.ppm"},
                                      {"out.avi", "export a.mov out.avi"}}) {
     const std::filesystem::path file = folder_ / out;
     for (const auto permissions : {owner_read | owner_write, owner_read}) {
@@ -178,6 +185,7 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
   Write("a.mov", "old");
   Write("small.ppm", "P6 1 1 255 abc");
   Write("cut.wav", kWaveHeader + "abcd");
+  const std::string longName = "info " + std::string(300, 'a');
   const std::string longPath = "info " + std::string(1100, '/') + "a.mov";
   const auto fileCount = [this] {
     return std::distance(std::filesystem::directory_iterator(folder_.Path()), {});
@@ -192,7 +200,7 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            {"movie a.mov --sound a.wav --timecode 0:0:0:0", 2, "--timecode: "},
            {"movie a.mov 0.ppm --sound", 2, "--sound: needs one WAVE file\nUsage"},
            {"demo a.avi", 2, "a.avi: does not end in .mov"},
-           {"movie a.mov 0.ppm none.ppm", 1, "none.ppm: cannot be opened"},
+           {"movie a.mov 0.ppm none.ppm", 1, "none.ppm: cannot be opened: no such file or folder"},
            {"movie a.mov 0.ppm small.ppm", 1, "small.ppm: has another size"},
            {"movie a.mov 0.ppm --sound 0.ppm", 1, "0.ppm: is not a WAVE file"},
            {"movie a.mov --sound cut.wav", 1, "cut.wav: is cut short"},
@@ -203,7 +211,11 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            {"info", 2, "Usage"},
            {"info none.mov", 1, "none.mov: cannot be opened: no such file"},
            {longPath.c_str(), 1, "cannot be opened: its path is too long"},
-           {"info 0.ppm", 1, "0.ppm: cannot be opened: it holds no movie"},
+           {"info 0.ppm", 1, "0.ppm: cannot be opened: it is none of .dv .flc .mov .sfil"},
+           {"info .", 1, ".: cannot be opened: it is a folder"},
+           {longName.c_str(), 1, "cannot be opened: its name is too long"},
+           {"frame a.mov 0 a.JPG", 2, "a.JPG: does not end in .ppm"},
+           {"frame a.mov 0 a.jpeg", 2, "a.jpeg: does not end in .ppm"},
        }) {
     const ProgramResult result = Run(arguments);
     EXPECT_EQ(result.code, code) << arguments;
