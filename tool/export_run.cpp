@@ -11,10 +11,10 @@
 #include "tool/exporters.h"
 #include "tool/files.h"
 #include "tool/interrupts.h"
+#include "tool/losses.h"
 #include "tool/movie_files.h"
 #include "tool/reasons.h"
 #include "tool/registered.h"
-#include "tool/sound_loss.h"
 #include "tool/staging_folder.h"
 
 namespace {
@@ -39,7 +39,7 @@ void TellWritten(const std::vector<std::filesystem::path>& files, f64 seconds) {
   std::printf(": %.2f MB, written in %.2f s\n", bytes / 1e6, seconds);
 }
 
-int Write(const char* name, Instance exporter, const ExportWork& work) {
+int Write(const char* name, const CodecChoice& choice, Instance exporter, const ExportWork& work) {
   const auto fail = [&](Status status) {
     return Fail(name, "was not written: " + ReasonOf(status, PathOf(name)));
   };
@@ -56,10 +56,12 @@ int Write(const char* name, Instance exporter, const ExportWork& work) {
   if (status != kSuccess) return fail(status);
   const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
 
+  const std::string loss = LossIn(folder.File(), choice, exporter);
   const std::vector<std::filesystem::path> files = folder.MoveOut();
   if (const Status status = folder.Error()) return fail(status);
   if (files.empty()) return fail(kNoTrack);
   TellWritten(files, taken.count());
+  if (!loss.empty()) std::printf("%s: %s\n", name, loss.c_str());
   return 0;
 }
 
@@ -80,8 +82,5 @@ int RunExport(const char* name, const CodecChoice& choice, const ExportWork& wor
   if (applied == kSoundFormatUnknown)
     return Fail(CodeText(choice.sound), "sound of this format is not written into such a file");
   if (applied != kSuccess) return Fail(name, "cannot have these settings: " + ReasonOf(applied));
-  const std::string loss = SoundLoss(choice, exporter.Get());
-  const int code = Write(name, exporter.Get(), work);
-  if (code == 0 && !loss.empty()) std::printf("%s: %s\n", name, loss.c_str());
-  return code;
+  return Write(name, choice, exporter.Get(), work);
 }

@@ -140,6 +140,30 @@ TEST_F(ExportCommand, KeepsSoundAsTheMovieHasItOrTellsWhatIsLost) {
   EXPECT_EQ(Run("export ulaw.mov a.au").output.find("bits"), std::string::npos);
 }
 
+TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
+  const OwnedMovie movie = NewTestMovie();
+  AddTrackOf(movie.get(), 'vide', 25, TestImageDescription('raw ', 32, 24, 24),
+             std::vector<TestSamples>(25, {TestPicture(32, 24, 0)}));
+  SaveMovie(movie.get(), folder_ / "still.mov");
+
+  for (const auto& [arguments, loss] :
+       {std::pair("in.mov a.flc", "it has 10 instead of 25 pictures a second"),
+        {"in.mov a.flc --fps 12", ""},
+        {"in.mov a.mov --fps 12", ""},
+        {"still.mov a.mov --video rpza", ""},
+        {"in.mov pal.dv --system pal", "its sound has 12 instead of 16 bits"},
+        {"pal.dv a.dv --system pal", ""},
+        {"pal.dv a.dv", "it has 720 x 480 instead of 720 x 576 pixels"},
+        {"pal.dv a.mov --video h261", "it has 352 x 281 instead of 720 x 576 pixels"}}) {
+    const ProgramResult result = Run(std::string("export ") + arguments);
+    EXPECT_EQ(result.code, 0) << result.output;
+    const std::string out = Words(arguments)[1];
+    EXPECT_EQ(result.output.substr(result.output.find('\n') + 1),
+              *loss ? out + ": " + loss + '\n' : "")
+        << arguments;
+  }
+}
+
 TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
   const ProgramResult result = Run("export in.mov out.mov --sound QDM2");
   ASSERT_EQ(result.code, 0) << result.output;
