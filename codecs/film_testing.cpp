@@ -64,6 +64,16 @@ Colour ColourOfScene(const std::vector<Colour>& texture, int scene, int x, int y
   return colour;
 }
 
+// The next picture has come in from the left by so many columns.
+Frame Pushed(const Frame& before, const Frame& next, int columns) {
+  return Paint(before.width, before.height, [&](int x, int y) {
+    const bool isNext = x < columns;
+    const int from = isNext ? x + next.width - columns : x - columns;
+    return macroblocks::RgbAt<SourceFormat::kArgb>((isNext ? next : before).Pixels().bytes.Row(y),
+                                                   from);
+  });
+}
+
 u8 Clipped(int value) { return static_cast<u8>(std::clamp(value, 0, 255)); }
 
 void AppendYuv(Rgb first, Rgb second, u8 sign, std::vector<u8>& bytes) {
@@ -124,15 +134,14 @@ Frame Photograph(int width, int height, int scene) {
 
 std::vector<TimedFrame> SlideShow(int width, int height) {
   constexpr f64 kUsual = 0.1;
-  constexpr int kFramesToSettle = 8;
+  constexpr int kFramesToSettle = 8, kSteps = 8;
   const Frame black = Paint(width, height, [](int, int) { return Rgb{}; });
   const Frame title = Paint(width, height, [&](int x, int y) {
     const bool inLetter =
         std::abs(2 * y - height) < height / 5 && x / 4 % 2 == 0 && (x + y) % 7 > 1;
     return inLetter ? Rgb{235, 235, 235} : Rgb{};
   });
-  const auto photograph = [&](int scene) {
-    Frame frame = Photograph(width, height, scene);
+  const auto withBars = [&](Frame frame) {
     const int bar = height / 6 * frame.RowBytes();
     std::copy_n(black.bytes.begin(), bar, frame.bytes.begin());
     std::copy_n(black.bytes.begin(), bar, frame.bytes.end() - bar);
@@ -141,12 +150,22 @@ std::vector<TimedFrame> SlideShow(int width, int height) {
 
   std::vector<TimedFrame> show{{black, 0.005}};
   show.insert(show.end(), 12, {black, kUsual});
+  for (int n = 0; n < 20; ++n)
+    show.push_back({withBars(Film(width, height, n, {.scene = 1})), kUsual, n >= kFramesToSettle});
   show.insert(show.end(), 15, {title, kUsual});
-  for (const int scene : {1, 3}) {
-    show.insert(show.end(), kFramesToSettle, {photograph(scene), kUsual});
-    show.insert(show.end(), 15, {photograph(scene), kUsual, true});
-    if (scene == 1) show.push_back({photograph(2), 4, true});
+  const auto addPhotograph = [&](int scene) {
+    const Frame frame = withBars(Photograph(width, height, scene));
+    show.insert(show.end(), kFramesToSettle, {frame, kUsual});
+    show.insert(show.end(), 15, {frame, kUsual, true});
+  };
+  addPhotograph(0);
+  for (const int scene : {2, 3, 4}) {
+    const Frame before = show.back().frame, next = withBars(Photograph(width, height, scene));
+    for (int step = 1; step < kSteps; ++step)
+      show.push_back({Pushed(before, next, width * step / kSteps), kUsual});
+    show.push_back({next, 4, true});
   }
+  addPhotograph(5);
   return show;
 }
 

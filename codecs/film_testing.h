@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "codecs/macroblocks/source_pixels.h"
@@ -63,9 +64,30 @@ struct TimedFrame {
   bool isSettled = false;  // there was time to make it sharp, or it stands for seconds
 };
 
-// What people make of pictures that stand still, between black bars: black, of which the first
-// frame is cut short, a title, a photograph, a slide for some seconds, and another photograph.
+// What people make of pictures, between black bars: black, of which the first frame is cut short, a
+// moving scene, a title, a photograph, slides that push each other away and stay for some seconds,
+// and another photograph.
 std::vector<TimedFrame> SlideShow(int width, int height);
+
+struct CompressedShow {
+  f64 worstPsnr = 99;  // of the settled frames
+  f64 usedRate = 0;    // 1 is all
+};
+
+// compress(frame, seconds) answers a frame's size and PSNR.
+template <class Compress>
+CompressedShow CompressSlideShow(int width, int height, f64 bytesPerSecond, Compress compress) {
+  CompressedShow result;
+  f64 bytes = 0, allowed = 0;
+  for (const auto& [frame, seconds, isSettled] : SlideShow(width, height)) {
+    const auto [size, psnr] = compress(frame, seconds);
+    if (isSettled) result.worstPsnr = std::min<f64>(result.worstPsnr, psnr);
+    bytes += static_cast<f64>(size);
+    allowed += bytesPerSecond * seconds;
+  }
+  result.usedRate = bytes / allowed;
+  return result;
+}
 
 // Every byte is random: as hard to compress as a frame can be.
 Frame Noise(int width, int height, u32 seed, SourceFormat format = SourceFormat::kArgb);

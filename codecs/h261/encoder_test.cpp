@@ -362,23 +362,30 @@ TEST_P(H261DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
 
 TEST_P(H261DataRate, ASlideShowStaysSharp) {
   const auto [bytesPerFrame, fast] = GetParam();
+  const f64 rate = 10.0 * bytesPerFrame;
   Sequence sequence(kQcif, {.fast = fast});
-  f64 worst = 99, allowed = 0, total = 0;
-  for (const auto& [frame, seconds, isSettled] : film::SlideShow(kWidth, kHeight)) {
-    sequence.next.dataRate = {80.0 * bytesPerFrame, seconds};
+  const auto compress = [&](const Frame& frame, f64 seconds) {
+    sequence.next.dataRate = {8 * rate, seconds};
     sequence.Put(frame);
-    const f64 psnr =
-        macroblocks::Psnr(sequence.picture.planes[0], CopyOf(macroblocks::Converted(frame))[0]);
-    if (isSettled) worst = std::min(worst, psnr);
-    allowed += 10 * seconds * bytesPerFrame;
-    total += static_cast<f64>(sequence.bytes.size());
-  }
-  EXPECT_GT(worst, 26) << sequence.kinds;
-  EXPECT_LT(total, allowed + 30 * bytesPerFrame);
+    return std::pair(
+        sequence.bytes.size(),
+        macroblocks::Psnr(sequence.picture.planes[0], CopyOf(macroblocks::Converted(frame))[0]));
+  };
+  const auto [worst, used] = film::CompressSlideShow(kWidth, kHeight, rate, compress);
+  EXPECT_GT(worst, 25) << sequence.kinds;
+  EXPECT_LT(used, 1.1);
 }
 
 INSTANTIATE_TEST_SUITE_P(Bytes, H261DataRate,
                          testing::Combine(testing::Values(300, 2500), testing::Bool()));
+
+TEST(H261Encoder, FastModeShowsASceneThatItsBufferNeverHolds) {
+  constexpr int kCut = 8;
+  const Frame frames[] = {film::Still(352, 288, false), film::Still(352, 288, true)};
+  Sequence sequence(kCif, {.dataRate = BytesPerFrame(300), .fast = true});
+  for (int n = 0; n < kCut + 8; ++n) sequence.Put(frames[n >= kCut]);
+  EXPECT_NE(sequence.kinds.find('K', kCut), std::string::npos) << sequence.kinds;
+}
 
 TEST(H261Encoder, OverTheRateOnlyFirstForcedAndOverdueKeyFramesAreSent) {
   // Below what even empty pictures take, and down to less than a bit a frame.

@@ -357,25 +357,33 @@ TEST_P(H263DataRate, AStillPictureWithDetailIsShownSoonAfterACut) {
   EXPECT_LT(total / bytes, kFrames + 4 * kFrameRate) << sequence.kinds;
 }
 
-TEST_P(H263DataRate, ASlideShowStaysSharp) {
-  const auto [bytes, fast] = GetParam();
-  Sequence sequence(kSubQcif, {.spatialQuality = 1024, .fast = fast});
-  f64 worst = 99, allowed = 0, total = 0;
-  for (const auto& [frame, seconds, isSettled] : film::SlideShow(kWidth, kHeight)) {
-    sequence.next.dataRate = {80.0 * bytes, seconds};
-    sequence.Put(frame);
-    const f64 psnr =
-        macroblocks::Psnr(sequence.picture.planes[0], CopyOf(macroblocks::Converted(frame))[0]);
-    if (isSettled) worst = std::min(worst, psnr);
-    allowed += 10 * seconds * bytes;
-    total += static_cast<f64>(sequence.bytes.size());
-  }
-  EXPECT_GT(worst, 26) << sequence.kinds;
-  EXPECT_LT(total, allowed + 30 * bytes);
-}
-
 INSTANTIATE_TEST_SUITE_P(Bytes, H263DataRate,
                          testing::Combine(testing::Values(60, 200, 450), testing::Bool()));
+
+TEST(H263Encoder, ASlideShowStaysSharpWithinADataRate) {
+  constexpr f64 kRate = 9000;
+  for (const bool fast : {false, true}) {
+    Sequence sequence(kSubQcif, {.spatialQuality = 1024, .fast = fast});
+    const auto compress = [&](const Frame& frame, f64 seconds) {
+      sequence.next.dataRate = {8 * kRate, seconds};
+      sequence.Put(frame);
+      return std::pair(
+          sequence.bytes.size(),
+          macroblocks::Psnr(sequence.picture.planes[0], CopyOf(macroblocks::Converted(frame))[0]));
+    };
+    const auto [worst, used] = film::CompressSlideShow(kWidth, kHeight, kRate, compress);
+    EXPECT_GT(worst, 35) << sequence.kinds;
+    EXPECT_LT(used, 1);
+  }
+}
+
+TEST(H263Encoder, FastModeShowsASceneThatItsBufferNeverHolds) {
+  constexpr int kCut = 8;
+  const Frame frames[] = {film::Still(352, 288, false), film::Still(352, 288, true)};
+  Sequence sequence(kCif, {.dataRate = BytesPerFrame(150), .fast = true});
+  for (int n = 0; n < kCut + 14; ++n) sequence.Put(frames[n >= kCut]);
+  EXPECT_NE(sequence.kinds.find('K', kCut), std::string::npos) << sequence.kinds;
+}
 
 }  // namespace
 }  // namespace h263

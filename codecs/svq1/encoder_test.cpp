@@ -174,16 +174,16 @@ TEST(Svq1Encoder, AStillPictureKeepsItsDetailWithinADataRate) {
 }
 
 TEST(Svq1Encoder, ASlideShowStaysSharpWithinADataRate) {
+  constexpr i32 kRate = 1500;
   Sequence sequence(96, 64);
-  f64 worst = 99, allowed = 0;
-  for (const auto& [frame, seconds, isSettled] : film::SlideShow(96, 64)) {
-    sequence.rate = {.dataRate = 4000, .framesPerSecond = static_cast<f32>(1 / seconds)};
+  const auto compress = [&](const Frame& frame, f64 seconds) {
+    sequence.rate = {.dataRate = kRate, .framesPerSecond = static_cast<f32>(1 / seconds)};
     const f64 psnr = Psnr(*sequence.Add(frame), frame);
-    if (isSettled) worst = std::min(worst, psnr);
-    allowed += 4000 * seconds;
-  }
-  EXPECT_GT(worst, 40) << sequence.types;
-  EXPECT_LT(sequence.stream.size(), 1.1 * allowed);
+    return std::pair(sequence.last.size, psnr);
+  };
+  const auto [worst, used] = film::CompressSlideShow(96, 64, kRate, compress);
+  EXPECT_GT(worst, 29) << sequence.types;
+  EXPECT_LT(used, 1.1);
 }
 
 TEST(Svq1Encoder, PlacesKeyFramesByRateDemandAndCuts) {

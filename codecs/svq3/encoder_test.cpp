@@ -255,17 +255,17 @@ TEST(Svq3Encoder, HoldsADataRateWhereNothingMoves) {
 }
 
 TEST(Svq3Encoder, ASlideShowStaysSharpWithinADataRate) {
+  constexpr i32 kRate = 1500;
   for (const i32 keyFrameRate : {0, 100}) {
     Sequence sequence(96, 64);
-    f64 worst = 99, allowed = 0;
-    for (const auto& [frame, seconds, isSettled] : film::SlideShow(96, 64)) {
-      const RateRequest rate{0, 4000, static_cast<f32>(1 / seconds), keyFrameRate};
+    const auto compress = [&](const Frame& frame, f64 seconds) {
+      const RateRequest rate{0, kRate, static_cast<f32>(1 / seconds), keyFrameRate};
       const f64 psnr = Psnr(sequence.Code(frame, {.rate = rate}), frame, 0);
-      if (isSettled) worst = std::min(worst, psnr);
-      allowed += 4000 * seconds;
-    }
-    EXPECT_GT(worst, 47) << sequence.kinds;
-    EXPECT_LT(sequence.all.size(), 1.1 * allowed);
+      return std::pair(sequence.coded.size, psnr);
+    };
+    const auto [worst, used] = film::CompressSlideShow(96, 64, kRate, compress);
+    EXPECT_GT(worst, 31) << sequence.kinds;
+    EXPECT_LT(used, 1.1);
   }
 }
 

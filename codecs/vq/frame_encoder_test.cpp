@@ -189,20 +189,21 @@ TEST(VqFrames, BusyPicturesKeepTheDataRate) {
 }
 
 TEST(VqFrames, ASlideShowStaysSharpWithinADataRate) {
-  Link link{{.size = {.rate = DataRate{40000, 0, 100, 0, true}}}};
+  constexpr i32 kRate = 40000;
+  Link link{{.size = {.rate = DataRate{kRate, 0, 100, 0, true}}}};
   DataRate& rate = *link.size.rate;
-  f64 worst = 0, allowed = 0, total = 0;
-  for (const auto& [frame, seconds, isSettled] : film::SlideShow(160, 120)) {
+  f64 overrun = 0;
+  const auto compress = [&](const film::Frame& frame, f64 seconds) {
     rate.frameDuration = static_cast<u32>(1000 * seconds);
     const f64 error = Error(link.Send(frame), frame);
-    if (isSettled) worst = std::max(worst, error);
-    allowed += rate.bytesPerSecond * seconds;
-    total += static_cast<f64>(link.last.bytes.size());
-    rate.overrun = static_cast<i32>(total - allowed);
+    overrun += static_cast<f64>(link.last.bytes.size()) - kRate * seconds;
+    rate.overrun = static_cast<i32>(overrun);
     rate.firstFrame = false;
-  }
-  EXPECT_LT(worst, 9);
-  EXPECT_LE(total, allowed);
+    return std::pair(link.last.bytes.size(), 20 * std::log10(255 / error));
+  };
+  const auto [worst, used] = film::CompressSlideShow(160, 120, kRate, compress);
+  EXPECT_GT(worst, 29);
+  EXPECT_LE(used, 1);
 }
 
 TEST(VqFrames, ASlowFadeIsFollowed) {
