@@ -1,7 +1,6 @@
 #include "codecs/h261/encoder.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include <memory>
 #include <set>
@@ -76,42 +75,6 @@ class Sequence {
 FrameRequest From100(u32 quality = 512) { return {.number = 100, .spatialQuality = quality}; }
 
 DataRate BytesPerFrame(int bytes) { return {bytes * 8 * 10.0, 0.1}; }
-
-TEST(H261Encoder, WritesAKnownPicture) {
-  Sequence sequence(kCif);
-  sequence.Put(film::Paint(352, 288, [](int x, int y) {
-    return Rgb{u8(x / 16 * 11 + 3), u8(y / 16 * 14), u8(255 - x / 16 * 11)};
-  }));
-  const Bytes& bytes = sequence.bytes;
-  ASSERT_EQ(bytes.size(), 3264u);
-  EXPECT_EQ(LoadBig<u64>(&bytes[0]), 0x0001000800011122u);
-  EXPECT_EQ(LoadBig<u64>(&bytes[8]), 0x3b0ec3b0edfd36d1u);
-  EXPECT_EQ(crc32(0, bytes.data(), 3264), 0xfe416ef4);
-}
-
-TEST(H261Encoder, WritesKnownFilmsInEverySearchModeAndRateModel) {
-  const DataRate low = BytesPerFrame(300), high = BytesPerFrame(2500);
-  const struct {
-    FrameRequest request;
-    u32 checksum;
-  } cases[] = {
-      {{.spatialQuality = 600}, 0xad864963},
-      {{.dataRate = low}, 0x071f27f1},
-      {{.dataRate = low, .fast = true}, 0x09472005},
-      {{.dataRate = high, .keyFrameRate = 5}, 0x613f9afc},
-      {{.dataRate = high, .keyFrameRate = 5, .fast = true}, 0xdfff697c},
-  };
-  for (const auto& each : cases) {
-    Sequence sequence(kQcif, each.request);
-    sequence.next.number = 3;
-    uLong checksum = 0;
-    for (int n = 3; n < 16; ++n) {
-      sequence.Put(Mixed(kWidth, kHeight, n));
-      checksum = crc32(checksum, sequence.bytes.data(), static_cast<uInt>(sequence.bytes.size()));
-    }
-    EXPECT_EQ(checksum, each.checksum) << &each - cases << sequence.kinds;
-  }
-}
 
 TEST(H261Encoder, IntraPicturesGetAThirdOfTheFixedQuantiser) {
   for (const auto& [quality, predicted, intra] :

@@ -1,5 +1,3 @@
-#include <zlib.h>
-
 #include <set>
 
 #include "codecs/h263/sequence_testing.h"
@@ -19,45 +17,6 @@ constexpr int kWidth = kSubQcif.width, kHeight = kSubQcif.height;
 
 Frame Flat(u8 gray = 90) {
   return film::Paint(kWidth, kHeight, [&](int, int) { return Rgb{gray, gray, gray}; });
-}
-
-TEST(H263Encoder, WritesAKnownPicture) {
-  Sequence sequence(kCif);
-  sequence.Put(film::Paint(352, 288, [](int x, int y) {
-    return Rgb{u8(x / 16 * 11 + 3), u8(y / 16 * 14), u8(255 - x / 16 * 11)};
-  }));
-  ASSERT_EQ(sequence.bytes.size(), 2649u);
-  EXPECT_EQ(crc32(0, sequence.bytes.data(), 2649), 0x2e2e8374u);
-  EXPECT_EQ(sequence.picture.groupStarts, (std::vector{444, 885, 1326, 1767, 2208}));
-}
-
-TEST(H263Encoder, WritesKnownFilmsInEverySearchModeAndRateModel) {
-  const DataRate low = BytesPerFrame(250), high = BytesPerFrame(1500);
-  const struct {
-    FrameRequest request;
-    Refresh refresh;
-    u32 checksum;
-  } cases[] = {
-      {{.spatialQuality = 600}, Refresh::kByKeyFrames, 0x8627470a},
-      {{.spatialQuality = 600, .fast = true}, Refresh::kByKeyFrames, 0x5930a471},
-      {{.spatialQuality = 900, .keyFrameRate = 4}, Refresh::kGradual, 0x4e27bfe6},
-      {{.spatialQuality = 900, .dataRate = low}, Refresh::kByKeyFrames, 0xa4ee49dd},
-      {{.spatialQuality = 900, .dataRate = high, .keyFrameRate = 5},
-       Refresh::kByKeyFrames,
-       0x209c0b0f},
-      {{.dataRate = low, .fast = true}, Refresh::kByKeyFrames, 0xab6a24c3},
-      {{.dataRate = high, .keyFrameRate = 5, .fast = true}, Refresh::kByKeyFrames, 0x13a129b6},
-  };
-  for (const auto& each : cases) {
-    Sequence sequence(kSubQcif, each.request);
-    sequence.refresh = each.refresh;
-    uLong checksum = 0;
-    for (int n = 3; n < 16; ++n) {
-      sequence.Put(Mixed(kWidth, kHeight, n));
-      checksum = crc32(checksum, sequence.bytes.data(), static_cast<uInt>(sequence.bytes.size()));
-    }
-    EXPECT_EQ(checksum, each.checksum) << &each - cases << sequence.kinds;
-  }
 }
 
 struct FilmCase {

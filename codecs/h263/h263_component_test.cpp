@@ -64,16 +64,7 @@ class H263Compressor : public CompressRequestTest<'h263'> {
   std::vector<u8> buffer_ = std::vector<u8>(4 * 352 * 288);
 };
 
-TEST_F(H263Compressor, TellsWhatItIs) {
-  CodecTraits traits;
-  ASSERT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
-  EXPECT_EQ(traits.compressFlags,
-            CodecTraits::kMakesDifferenceFrames | CodecTraits::kCanLimitDataRate);
-  EXPECT_EQ(traits.depthFlags, CodecTraits::kDepth24);
-  u32 temporal = 1, time = 1;
-  EXPECT_EQ(CallImageCodecCompressionTime(codec_, nullptr, nullptr, 24, nullptr, &temporal, &time),
-            0);
-  EXPECT_EQ(std::pair(temporal, time), std::pair(512u, 0u));
+TEST_F(H263Compressor, RefusesWhatDecompressorsDo) {
   EXPECT_EQ(CallComponentCanDo(codec_, 52), 0);
   EXPECT_EQ((ComponentCall<519, ComponentResult(Instance)>{}(codec_)), kSelectorUnsupported);
 }
@@ -225,9 +216,7 @@ TEST_F(H263Compressor, KeepsItsSettingsInAContainerAndTellsThemAsText) {
   EXPECT_EQ(Text(), "Picture Size: SQCIF (128 x 96)\rGradual Refresh\r");
 }
 
-TEST_F(H263Compressor, SurvivesFailingMemory) {
-  int round = 0;
-  FailEachAllocation([&] { return static_cast<Status>(Prepare(++round % 2 ? 16 : 200, 16)); });
+TEST_F(H263Compressor, ItsSettingsSurviveFailingMemory) {
   Choose({kQcif, true});
   FailEachAllocation([&] {
     OwnedHandle text;

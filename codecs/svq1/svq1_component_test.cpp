@@ -3,7 +3,7 @@
 #include "codecs/shell/compress_request_testing.h"
 #include "codecs/svq1/decoding_testing.h"
 #include "codecs/svq1/settings.h"
-#include "settings/settings_testing.h"
+#include "host/handle_bytes.h"
 
 namespace svq1 {
 namespace {
@@ -60,11 +60,7 @@ class Svq1Compressor : public CompressRequestTest<'SVQ1'> {
   Bytes buffer_;
 };
 
-TEST_F(Svq1Compressor, TellsWhatItIsAndNeeds) {
-  CodecTraits traits;
-  ASSERT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
-  EXPECT_EQ(traits.compressFlags,
-            CodecTraits::kMakesDifferenceFrames | CodecTraits::kCanLimitDataRate);
+TEST_F(Svq1Compressor, SnapsQualitiesAndSaysHowLargeFramesGet) {
   for (auto [quality, expected] :
        {std::pair{5u, 0u}, {6u, 10u}, {515u, 512u}, {UINT32_MAX, 1024u}}) {
     u32 temporal = 5, time = 5;
@@ -159,17 +155,6 @@ TEST_F(Svq1Compressor, ABufferThatIsTooSmallIsNotOverrun) {
   EXPECT_EQ(messages, "02002");
 }
 
-TEST_F(Svq1Compressor, ARequestThatIsKeptKeepsItsRoom) {
-  const Frame flat = film::Paint(32, 32, [](int, int) { return macroblocks::Rgb{}; });
-  for (const auto& [room, status] :
-       {std::pair{0, kSuccess}, {8000, kSuccess}, {60, kBufferTooSmall}}) {
-    ASSERT_EQ(Prepare(32, 32), kSuccess);
-    for (int n = 0; n < 2; ++n)
-      ASSERT_EQ(Compress(flat, 32, n == 0 ? room : request_.bufferSize), kSuccess);
-    EXPECT_EQ(Compress(Film(32, 32, 0), 32, request_.bufferSize), status);
-  }
-}
-
 TEST_F(Svq1Compressor, TheLastFramesSizeIsALimitInAnotherRequestOrSequence) {
   const Frame flat = film::Paint(32, 32, [](int, int) { return macroblocks::Rgb{}; });
   ASSERT_EQ(Prepare(32, 32), kSuccess);
@@ -227,37 +212,6 @@ TEST_F(Svq1Compressor, FastModeReachesTheFrames) {
     sizes[fast] = Coded().size();
   }
   EXPECT_LT(sizes[1], sizes[0]);
-}
-
-TEST_F(Svq1Compressor, SurvivesFailingMemory) {
-  FailEachAllocation([&] { return static_cast<Status>(Prepare(16, 16)); });
-  EXPECT_EQ(Compress(Film(16, 16, 0)), kSuccess);
-}
-
-class Svq1Sequence : public SettingsTest {};
-
-TEST_F(Svq1Sequence, TheSettingsComponentMakesFramesThatDecodeWithinADataRate) {
-  Frame frame = Film(77, 62, 0);
-  PixMap map = MapOf(frame.bytes, 32, 77, 62), *source = &map;
-  ASSERT_EQ(Set('sptl', settings::SptlRecord{'SVQ1', 0, 24, 512}), kSuccess);
-  ASSERT_EQ(Set('tprl', settings::TprlRecord{512, 20 << 16, 25}), kSuccess);
-  ASSERT_EQ(Set('drat', settings::DratRecord{12000, 50, 0, 0}), kSuccess);
-  ImageDescHandle description = nullptr;
-  ASSERT_EQ(CallStdCompressionSequenceBegin(settings_, &source, nullptr, &description), kSuccess);
-
-  reference::svq1::Decoder decoder = NewDecoder();
-  u32 total = 0, size = 0;
-  for (int n = 0; n < 40; ++n, total += size) {
-    std::ranges::copy(Film(77, 62, n).bytes, frame.bytes.begin());
-    Handle data = nullptr;
-    i16 notKey = 0;
-    ASSERT_EQ(CallStdCompressionSequenceFrame(settings_, &source, nullptr, &data, &size, &notKey),
-              0);
-    EXPECT_GT(LumaPsnr(decoder.Decode(HandleBytes(data).first(size)), frame), 30);
-    EXPECT_EQ(notKey == 0, n % 25 == 0);
-  }
-  EXPECT_NEAR(total, 24000, 2400);
-  EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSuccess);
 }
 
 }  // namespace

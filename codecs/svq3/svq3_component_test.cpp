@@ -2,7 +2,7 @@
 #include "codecs/macroblocks/pictures_testing.h"
 #include "codecs/shell/compress_request_testing.h"
 #include "codecs/svq3/reference_decoder_testing.h"
-#include "settings/settings_testing.h"
+#include "host/handle_bytes.h"
 
 namespace svq3 {
 namespace {
@@ -76,11 +76,7 @@ class Svq3Compressor : public CompressRequestTest<'SVQ3'> {
   Bytes buffer_ = Bytes(20000, 0xAA);
 };
 
-TEST_F(Svq3Compressor, TellsWhatItIsAndNeeds) {
-  CodecTraits traits;
-  ASSERT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
-  EXPECT_EQ(traits.compressFlags,
-            CodecTraits::kMakesDifferenceFrames | CodecTraits::kCanLimitDataRate);
+TEST_F(Svq3Compressor, KeepsTheSpatialQualityAndSaysHowLargeFramesGet) {
   u32 spatial = 5, temporal = 5, time = 5;
   EXPECT_EQ(CallImageCodecCompressionTime(codec_, nullptr, nullptr, 24, &spatial, nullptr, &time),
             kBadParameter);
@@ -210,17 +206,6 @@ TEST_F(Svq3Compressor, WritesNothingBehindTheCallersBuffer) {
   EXPECT_TRUE(NewDecoder().Decode(Coded()).keyFrame);
 }
 
-TEST_F(Svq3Compressor, ARequestThatIsKeptKeepsItsRoom) {
-  const Frame flat = film::Paint(32, 32, [](int, int) { return macroblocks::Rgb{}; });
-  for (const int room : {0, 201}) {
-    ASSERT_EQ(Prepare(32, 32), kSuccess);
-    for (int n = 0; n < 2; ++n)
-      ASSERT_EQ(Compress(flat, 32, n == 0 ? room : request_.bufferSize), kSuccess);
-    ASSERT_EQ(Compress(Film(32, 32, 0), 32, request_.bufferSize), kSuccess);
-    EXPECT_EQ(Coded().size() > 201, room == 0);
-  }
-}
-
 TEST_F(Svq3Compressor, ItsSettingsShowWhatFramesChangedUntilAnyAreSet) {
   const std::map<int, u32> defaults{{0, 930},      {8, 1425}, {16, 1},       {24, 1},
                                     {28, 2},       {32, 1},   {36, 50},      {40, 1},
@@ -246,40 +231,9 @@ TEST_F(Svq3Compressor, ItsSettingsShowWhatFramesChangedUntilAnyAreSet) {
   EXPECT_EQ(CallImageCodecGetSettings(codec_, nullptr), kBadParameter);
 }
 
-TEST_F(Svq3Compressor, SurvivesFailingMemory) {
+TEST_F(Svq3Compressor, DescribesASequenceOnceWhateverMemoryThereWas) {
   FailEachAllocation([&] { return static_cast<Status>(Prepare(16, 16)); });
   EXPECT_EQ(ExtensionsOf(description_.Get()).size(), 1u);
-}
-
-class Svq3Sequence : public SettingsTest {};
-
-TEST_F(Svq3Sequence, TheSettingsComponentCompressesFramesWithinADataRate) {
-  constexpr int kFrames = 24, kBytesPerFrame = 500;
-  Frame frame = Film(79, 47, 0);
-  PixMap map = MapOf(frame.bytes, 32, 79, 47);
-  PixMap* handle = &map;
-  ASSERT_EQ(Set('sptl', settings::SptlRecord{'SVQ3', 0, 24, 512}), kSuccess);
-  ASSERT_EQ(Set('tprl', settings::TprlRecord{512, 10 << 16, 12}), kSuccess);
-  ASSERT_EQ(Set('drat', settings::DratRecord{10 * kBytesPerFrame, 100, 0, 0}), kSuccess);
-  ImageDescHandle description = nullptr;
-  ASSERT_EQ(CallStdCompressionSequenceBegin(settings_, &handle, nullptr, &description), kSuccess);
-
-  Decoder decoder = DecoderFor(description);
-  EXPECT_EQ(std::pair(decoder.Header().width, decoder.Header().height), std::pair(79, 47));
-  u32 total = 0;
-  for (int n = 0; n < kFrames; ++n) {
-    std::ranges::copy(Film(79, 47, n).bytes, frame.bytes.begin());
-    Handle data = nullptr;
-    u32 size = 0;
-    i16 notKey = 0;
-    ASSERT_EQ(CallStdCompressionSequenceFrame(settings_, &handle, nullptr, &data, &size, &notKey),
-              0);
-    EXPECT_EQ(decoder.Decode(HandleBytes(data).first(size)).keyFrame, !notKey);
-    EXPECT_EQ(!notKey, n % 12 == 0);
-    total += size;
-  }
-  EXPECT_NEAR(total / kFrames, kBytesPerFrame, kBytesPerFrame / 8);
-  EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSuccess);
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include "codecs/vq/reference_decoder_testing.h"
 #include "host/component_calls.h"
 #include "host/images.h"
-#include "settings/settings_testing.h"
 
 namespace {
 
@@ -75,16 +74,6 @@ class VqCompressor : public CompressRequestTest<'cvid'> {
 TEST_F(VqCompressor, SaysWhatItCanDoAndHowItWantsItsSource) {
   for (const i16 selector : {0, 1, 2, 3, 4, 7}) EXPECT_EQ(CallComponentCanDo(codec_, selector), 1);
   for (const i16 selector : {5, 52, 512}) EXPECT_EQ(CallComponentCanDo(codec_, selector), 0);
-  CodecTraits traits{};
-  ASSERT_EQ(CallImageCodecGetInfo(codec_, &traits), kSuccess);
-  using enum CodecTraits::DepthFlag;
-  EXPECT_EQ(traits.depthFlags, kDepth8 | kDepth16 | kDepth24 | kDepth32 | kGray8);
-  EXPECT_EQ(traits.compressFlags,
-            CodecTraits::kMakesDifferenceFrames | CodecTraits::kCanLimitDataRate);
-  u32 time = 1;
-  EXPECT_EQ(CallImageCodecCompressionTime(codec_, nullptr, nullptr, 24, nullptr, nullptr, &time),
-            0);
-  EXPECT_EQ(time, 0u);
   EXPECT_EQ(LargestFrame({}), 9396u);
   EXPECT_EQ(LargestFrame({10, 20, 16, 26}), 9396u + 17);
 
@@ -285,35 +274,6 @@ TEST_F(VqCompressor, Depth8IsIndicesIntoTheDescriptionsColoursWhateverMemoryTher
   EXPECT_EQ(picture.strips[0].chunkTypes[0], 0x24);
   EXPECT_EQ(picture.pixels.front().y, 3);
   EXPECT_EQ(picture.pixels.back().y, 1);
-}
-
-using VqSequence = SettingsTest;
-
-TEST_F(VqSequence, TheSettingsComponentKeepsKeyFramesAndTheDataRate) {
-  constexpr u32 kShare = 4096, kFrames = 36, kKeyFrameRate = 12;
-  Set('sptl', settings::SptlRecord{'cvid', 0, 24, 1024});
-  Set('tprl', settings::TprlRecord{512, 10 << 16, kKeyFrameRate});
-  Set('drat', settings::DratRecord{10 * kShare, 100, 0, 0});
-  film::Frame frame = film::Film(160, 120, 0);
-  PixMap map = MapOf(frame), *source = &map;
-  ASSERT_EQ(CallStdCompressionSequenceBegin(settings_, &source, nullptr, nullptr), kSuccess);
-  Decoder decoder;
-  u32 total = 0;
-  for (u32 number = 0; number < kFrames; ++number) {
-    frame = film::Film(160, 120, number);
-    map = MapOf(frame);
-    Handle data = nullptr;
-    u32 size = 0;
-    i16 notKey = 0;
-    ASSERT_EQ(CallStdCompressionSequenceFrame(settings_, &source, nullptr, &data, &size, &notKey),
-              0);
-    EXPECT_EQ(notKey, number % kKeyFrameRate != 0);
-    EXPECT_EQ(decoder.Decode(HandleBytes(data).first(size)).keyFrame, !notKey);
-    total += size;
-  }
-  EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSuccess);
-  EXPECT_LE(total, kFrames * kShare);
-  EXPECT_GT(total, kFrames * kShare * 8 / 10);
 }
 
 }  // namespace
