@@ -1,5 +1,6 @@
 #include <random>
 
+#include "codecs/audio/sounds_testing.h"
 #include "codecs/film_testing.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
@@ -159,13 +160,7 @@ TEST_F(SameOnBothBuilds, UncompressedPictures) {
 }
 
 TEST_F(SameOnBothBuilds, Sounds) {
-  std::mt19937 random(1);
-  Bytes sound;
-  for (int i = 0; i < 2 * 12288; ++i) {
-    const int saw = i * (i % 2 ? 97 : 331) % 20000 - 10000;
-    const int sample = saw + static_cast<int>(random() % (1 + i / 4));
-    sound.insert(sound.end(), {static_cast<u8>(sample), static_cast<u8>(sample >> 8)});
-  }
+  const Bytes sound = audio::BytesOf(audio::SawsInNoise(12288));
   for (const Component encoder : OwnComponents('scom')) {
     SCOPED_TRACE(NameOf(encoder));
     const ComponentSpec decoder{'sdec', SpecOf(encoder).subtype, kMaker, 0, 0};

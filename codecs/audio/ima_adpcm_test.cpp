@@ -1,6 +1,7 @@
 #include "codecs/audio/ima_adpcm.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "codecs/audio/sound_file_testing.h"
 #include "codecs/audio/sounds_testing.h"
@@ -23,6 +24,9 @@ TEST(Ima4, EncodesAKnownSound) {
   EXPECT_EQ(Encode(samples, {&channel, 1}),
             FromHex("0000ffffffef00080010000001111012212232433224433343333443333443333443"
                     "18243334244332343334433334433334433334244332344233433334433334433334"));
+  ImaChannel channels[2];
+  const Bytes packets = Encode(SawsInNoise(12800), channels);
+  EXPECT_EQ(crc32(0, packets.data(), static_cast<uInt>(packets.size())), 0x4b3a29feu);
 }
 
 TEST(Ima4, StartsFromTheStateThatItIsGiven) {

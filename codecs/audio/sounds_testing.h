@@ -24,6 +24,18 @@ inline std::vector<i16> LivelySound(u32 frames, u32 channels) {
   return samples;
 }
 
+// Two channels of saws under noise that gets louder. They are made in integers, so every build gets
+// the same.
+inline std::vector<i16> SawsInNoise(int frames) {
+  std::mt19937 random(1);
+  std::vector<i16> samples;
+  for (int i = 0; i < 2 * frames; ++i) {
+    const int saw = i * (i % 2 ? 97 : 331) % 20000 - 10000;
+    samples.push_back(static_cast<i16>(saw + static_cast<int>(random() % (1 + i / 4))));
+  }
+  return samples;
+}
+
 inline std::vector<u8> BytesOf(const std::vector<i16>& samples) {
   const auto* bytes = reinterpret_cast<const u8*>(samples.data());
   return {bytes, bytes + samples.size() * 2};

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <cmath>
 #include <complex>
@@ -65,6 +66,31 @@ TEST(Qdm2Encoder, WritesSilenceAsTheFormatHasIt) {
   std::vector<u8> expected = FromHex("027e048b0905c497497c991501161401551301551201201101");
   expected.resize(128);
   EXPECT_EQ(Encode(Mono(8000, 8000), Sound(1)), expected);
+}
+
+// A decoder plays most packets that a slip makes worse, so their bytes are held. Who changes them
+// on purpose changes the row, and says why.
+TEST(Qdm2Encoder, WritesKnownPackets) {
+  const struct {
+    Settings settings;
+    int softness;
+    u32 checksum;
+  } cases[] = {{{}, 0, 0x12210af2},
+               {{}, 7, 0x81005f79},
+               {{1, 2, 44100, 48000}, 0, 0x83d09a56},
+               {{1, 2, 22050, 16000}, 0, 0x75fd330d},
+               {Mono(44100, 24000), 0, 0x41202c18},
+               {Mono(44100, 8000), 5, 0xa58c66a0},
+               {Mono(22050, 12000), 0, 0x3df6883c},
+               {Mono(8000, 8000), 0, 0x3d478b0b}};
+  for (const auto& [settings, softness, checksum] : cases) {
+    const Sound stereo = SawsInNoise(20000);
+    Sound sound;
+    for (std::size_t i = 0; i < stereo.size(); i += 3 - settings.channels)
+      sound.push_back(static_cast<i16>(stereo[i] >> softness));
+    const std::vector<u8> packets = Encode(settings, sound);
+    EXPECT_EQ(crc32(0, packets.data(), static_cast<uInt>(packets.size())), checksum);
+  }
 }
 
 struct LeastFidelity {
