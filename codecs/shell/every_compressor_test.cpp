@@ -150,7 +150,6 @@ struct Compressor {
   int period = 1;       // the same request gives the same frame after so many times; 0: it does not
   Size size = kSmall;
   i16 depth = 24;
-  int repeatedFrames = 3;  // 1: the key frame alone
 
   friend void PrintTo(const Compressor& compressor, std::ostream* out) { *out << compressor.name; }
 };
@@ -166,8 +165,8 @@ const Compressor kCompressors[] = {
     {"H263", 'h263', kVideo, kDepth24, 512},
     {"Svq1", 'SVQ1', kVideo, kDepth24, 1023, 0},  // takes each request for the next frame
     {"Svq3", 'SVQ3', kVideo, kDepth24, 1023, 0},  // likewise
-    {"Vq", 'cvid', kVideo, kVqDepths, 300, 1, kSmall, 24, 1},
-    {"Rpza", 'rpza', kKeyFrames, kDepth16, 300, 1, kSmall, 16, 1},
+    {"Vq", 'cvid', kVideo, kVqDepths, 300},
+    {"Rpza", 'rpza', kKeyFrames, kDepth16, 300, 1, kSmall, 16},
     {"Jpeg", 'jpeg', 0, kJpegDepths, 0},
     {"MotionJpegA", 'mjpa', 0, kJpegDepths, 0},
     {"MotionJpegB", 'mjpb', 0, kJpegDepths, 0},
@@ -235,7 +234,7 @@ INSTANTIATE_TEST_SUITE_P(Codecs, RepeatingCompressor, testing::ValuesIn(Repeatin
 TEST_P(RepeatingCompressor, TheSameRequestAgainGivesTheSameFrame) {
   Compression compression(Row().type, mode_);
   ASSERT_EQ(compression.Begin(Moving(0)), kSuccess);
-  for (int n = 0; n < Row().repeatedFrames; ++n) {
+  for (int n = 0; n < 3; ++n) {
     if (n > 0) compression.Advance(Moving(n));
     const Bytes first = compression.Compress();
     for (int again = 1; again < Row().period; ++again) compression.Compress();
