@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "host/component_calls.h"
+#include "host/owned_instance.h"
 #include "host/sound_component_calls.h"
 #include "standin/host_testing.h"
 
@@ -30,9 +31,9 @@ class ScriptedSource {
   Instance Open() {
     const ComponentSpec spec{'sour', 'test', 'test', 0, 0};
     const Component component = HostComponentRegister(&spec, Answer, 1, nullptr, nullptr, nullptr);
-    const Instance instance = HostComponentOpenInstance(component);
-    HostComponentSetStorage(instance, this);
-    return instance;
+    OwnedInstance& instance = instances_.emplace_back(HostComponentOpenInstance(component));
+    HostComponentSetStorage(instance.Get(), this);
+    return instance.Get();
   }
 
   // The record that it handed out last.
@@ -74,6 +75,7 @@ class ScriptedSource {
   }
 
   Buffer given_{};
+  std::vector<OwnedInstance> instances_;  // while one is open, its component stays registered
 };
 
 class SoundChainTest : public HostTest {
