@@ -139,9 +139,8 @@ Status CompressionSessionRecord::Encode(const Source& source) {
   frame->validTimes = (source.validTimes & (kValidDisplayTime | kValidDisplayDuration)) |
                       kValidDecodeDuration | kValidDisplayOffset;
 
-  if (!Allows(kAllowsDropping) || !Allows(kAllowsDifferences))
-    Deliver(std::move(frame));
-  else if (waiting_ && !frame->isKey && similarity == kSameAsBefore)
+  const bool mayDrop = Allows(kAllowsDropping) && Allows(kAllowsDifferences);
+  if (mayDrop && waiting_ && !frame->isKey && similarity == kSameAsBefore)
     waiting_->duration += frame->duration;
   else
     Deliver(std::exchange(waiting_, std::move(frame)));

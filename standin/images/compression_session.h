@@ -25,9 +25,8 @@ struct FrameOptionsRecord {
   bool forcesKeyFrame = false;
 };
 
-// A compression sequence that takes pixel buffers and hands its frames to a procedure. It does so
-// at once, unless frames may be dropped: each then waits for the next that is not, which tells how
-// long it lasts.
+// A compression sequence that takes pixel buffers and hands its frames to a procedure. Each waits
+// for the next that is not dropped, which tells how long it lasts, or for the client to ask for it.
 struct CompressionSessionRecord {
  public:
   struct Setup {

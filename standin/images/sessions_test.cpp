@@ -71,7 +71,8 @@ class Sessions : public HostImages {
     }
     return text;
   }
-  Image LastImage() const {
+  Image LastImage() {
+    EXPECT_EQ(Complete(), kSuccess);
     const u8* bytes = static_cast<u8*>(HostEncodedFrameData(frames_.back()));
     ImageDescHandle description = nullptr;
     EXPECT_EQ(HostEncodedFrameImageDesc(frames_.back(), &description), kSuccess);
@@ -186,6 +187,7 @@ TEST_F(Sessions, KeyFramesComeByTheirRateOrOnDemand) {
   ASSERT_EQ(HostFrameOptionsSetProperty(key, 'icfo', 'keyf', 1, &on), kSuccess);
   const Offscreen world = NewTestWorld(8, 8);
   for (int i = 0; i < 7; ++i) ASSERT_EQ(Encode(world, i == 4 ? key : nullptr), kSuccess);
+  ASSERT_EQ(Complete(), kSuccess);
   HostFrameOptionsRelease(key);
   EXPECT_EQ(Delivered(), "K20 20 20 K20 K20 20 20 ");
   EXPECT_EQ(released_, 7);
@@ -203,7 +205,7 @@ class KeyFrames : public Sessions {
     Set('aver', static_cast<u32>(bytesPerSecond));
     EXPECT_EQ(BeginEncoding(codecType, 64, 48), kSuccess);
     std::string kinds;
-    for (int n = 0; n < kFrames && Encode(world_) == kSuccess; ++n)
+    for (int n = 0; n < kFrames && (Encode(world_) | Complete()) == kSuccess; ++n)
       kinds += HostEncodedFrameType(frames_.back()) == kEncodedKey ? 'K' : 'P';
     End();
     return kinds;
@@ -403,6 +405,8 @@ TEST_F(Sessions, OnlyTheLastPassDelivers) {
   HostCompressionSessionBeginPass(encoder_, kPassDelivers, 0);
   EXPECT_EQ(Encode(PixelBuffer()), kBadParameter);
   EXPECT_EQ(Encode(NewWorld(32, 8, 8)), kSuccess);
+  EXPECT_EQ(Delivered(), "");
+  EXPECT_EQ(Complete(), kSuccess);
   EXPECT_EQ(Delivered(), "K20 ");
 }
 
@@ -412,7 +416,7 @@ TEST_F(Sessions, ErrorsOfCodecAndCallbackReachTheClient) {
   EXPECT_EQ(Complete(), kSuccess) << "without a session";
   ASSERT_EQ(BeginEncoding('test'), kSuccess);
   const Offscreen world = NewWorld(32, 8, 8);
-  for (const Status answer : {kDiskFull, kWriteFailed, kSuccess}) {
+  for (const Status answer : {kSuccess, kDiskFull, kWriteFailed}) {  // to the frame before
     callbackAnswer_ = answer;
     EXPECT_EQ(Encode(world), kSuccess);
   }
