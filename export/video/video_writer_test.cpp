@@ -306,6 +306,17 @@ TEST_F(VideoExportTest, ASessionFitsTheFrameCapsTheRateAndTakesKeyFramesFromTheS
   EXPECT_TRUE(ScriptedCompressor::asked.at(2).keyFrame);
 }
 
+TEST_F(VideoExportTest, ASessionDescribesTheShapeThatWasChosen) {
+  ScriptedSource source = ScriptedSource::Pictures({.count = 1});
+  source.Compress('jpeg').Answer('pasp', std::array<u32, 2>{4, 3});
+  source.Answer('clap', std::array<u32, 8>{28, 1, 24, 1, 0, 1, 0, 1});
+  const std::vector<u8> description = Written(source).descriptions.at(0);
+  const std::vector<u8> aspect{'p', 'a', 's', 'p', 0, 0, 0, 4, 0, 0, 0, 3},
+      aperture{'c', 'l', 'a', 'p', 0, 0, 0, 28, 0, 0, 0, 1, 0, 0, 0, 24};
+  for (const std::vector<u8>& chosen : {aspect, aperture})
+    EXPECT_FALSE(std::ranges::search(description, chosen).empty()) << chosen[0];
+}
+
 TEST_F(VideoExportTest, RunsPassesUntilTheCodecIsContentAndWritesOnlyTheLast) {
   ScriptedCompressor::Register();
   ProgressLog progress;

@@ -53,7 +53,7 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   ASSERT_EQ(Make(), 0);
   EXPECT_EQ(Option<u32>('qual'), 512u);
   EXPECT_EQ(Option<i32>('deep'), 32);
-  EXPECT_TRUE(Option<Component>('imco'));
+  EXPECT_EQ(Option<Component>('imco'), ScriptedCompressor::component);
   for (const FourCC id : {'A   ', 'B   ', 'D   '}) EXPECT_FALSE(Flag(id));
   for (const FourCC id : {'kyfr', 'fran', 'psfr'}) EXPECT_FALSE(Option<u32>(id));
   EXPECT_FALSE(Option<u64>('hard'));
@@ -73,6 +73,10 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   EXPECT_EQ(Option<u32>('psfr'), 7u);
   EXPECT_EQ(HandleBytes(Option<Handle>('cost').value()).front(), 9) << "a copy of their own";
   EXPECT_TRUE((Option<std::array<u64, 2>>('hard'))) << "a count of 1000, but two limits are there";
+
+  Set('sptl', SptlRecord{'none', 0, 32, 512});
+  ASSERT_EQ(Make(), 0);
+  EXPECT_FALSE(Option<Component>('imco')) << "nobody makes this type";
 }
 
 // Settings travel in files; where their writer kept its passes is no place to write to here.

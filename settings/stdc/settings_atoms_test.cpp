@@ -1,7 +1,9 @@
 #include "host/atom_containers.h"
+#include "settings/record_types.h"
 #include "settings/scripted_compressor_testing.h"
 #include "settings/settings_testing.h"
 #include "support/byte_order.h"
+#include "support/code_text.h"
 
 using settings::DratRecord;
 using settings::HardRecord;
@@ -147,15 +149,28 @@ TEST_F(SettingsAtoms, KeepTheCodecsOptionsWhenOnlyItsTypeIsNamed) {
   HostComponentCloseInstance(other);
 }
 
+// Any number that makes sense in one order alone gives it away.
 TEST_F(SettingsAtoms, OlderOnesAreInEitherOrder) {
-  for (const u32 quality : {512u, SwapBytes(512u)}) {
-    const bool native = quality == 512;
-    Bytes sptl(14);
-    StoreLittle<u16>(&sptl[8], native ? 32 : 32 << 8);
-    StoreLittle(&sptl[10], quality);
-    EXPECT_EQ(Read(settings_, {{'sptl', sptl}}), 0);
-    EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{0, 0, 32, 512}));
+  const Child cases[] = {
+      {'sptl', {0, 0, 0, 0, 0, 0, 0, 0, 0, 32, 0, 0, 2, 0}},
+      {'sptl', {'r', 'p', 'z', 'a', 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}},
+      {'tprl', Big({512, 12 << 16, 24})},
+      {'drat', Big({92160, 83, 256, 0})},
+      {'drat', Big({92160, 83, 0, 256})},
+  };
+  for (const Child& big : cases) {
+    Child native = big;
+    settings::SwapFields(*settings::FindRecordType(big.type), native.data);
+    for (const Child& stored : {big, native}) {
+      ASSERT_EQ(Read(settings_, {stored}), 0);
+      const std::vector<Child> written = Write();
+      const auto found = std::ranges::find(written, big.type, &Child::type);
+      ASSERT_NE(found, written.end());
+      EXPECT_EQ(found->data, big.data) << CodeText(big.type);
+    }
   }
+  ASSERT_EQ(Read(settings_, {{'sptl', {0, 0, 0, 0, 0, 0, 0, 0, 32, 0, 0, 0, 0, 0}}}), 0);
+  EXPECT_EQ(Get<SptlRecord>('sptl').depth, 32) << "alone it speaks for the native order only";
 }
 
 TEST_F(SettingsAtoms, MayNameTheCompressorByItsManufacturer) {

@@ -78,11 +78,24 @@ TEST_F(StdVideo, RefusesWhatItDoesNotOffer) {
   EXPECT_EQ(Ask('clap'), kBadValueSize);
   EXPECT_EQ(Ask('what'), kPropertyUnknown);
   EXPECT_EQ(Ask('iwdt'), kInformationUnsupported);
-  EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSelectorUnsupported);
+  for (const i16 selector : {11, 12, 13, 15, 16, 17, 23}) {
+    ComponentParamBlock block{0, 0, selector, {}};
+    EXPECT_EQ(HostComponentInvoke(settings_, &block), kSelectorUnsupported) << selector;
+  }
   EXPECT_EQ(CallComponentCanDo(settings_, 17), 1) << "StdC answers for it";
   EXPECT_EQ(CallStdCompressionSetTestImagePixMap(settings_, NewPixels(32), nullptr, 0), -4);
   const OwnedHandle cut = NewHandle(std::vector<u8>(9, 1));
   EXPECT_EQ(CallStdCompressionSetTestImagePicture(settings_, cut.Get(), nullptr, 0), -1);
+}
+
+// So are selectors 21 and 22, with which all tests read and write settings.
+TEST_F(StdVideo, PassesOnWhatConcernsStdCAlone) {
+  constexpr ComponentCall<25, ComponentResult(Instance, u32*)> getCompressFlags;
+  EXPECT_EQ(CallStdCompressionSetCompressFlags(settings_, kDropsSimilarFrames), 0);
+  u32 flags = 0;
+  EXPECT_EQ(getCompressFlags(settings_, &flags), 0);
+  EXPECT_EQ(flags, u32{kDropsSimilarFrames});
+  EXPECT_EQ(CallStdCompressionRequestImageSettings(settings_), 1) << "cancelled";
 }
 
 TEST_F(StdVideo, BeginsWithH264AndBringsEverythingBack) {
