@@ -84,7 +84,7 @@ void MacroblockSums(benchmark::State& state) {
   const auto form = ChooseForm(state);
   const OwnedPicture picture = PictureOfFilm(0);
   const OwnedPlane<u16> sums({kWidth, kHeight});
-  for (auto _ : state) SumAllBlocks16x16(picture.luma, sums);
+  for (auto _ : state) SumAllBlocks8x8(picture.luma, sums);
 }
 BENCHMARK(MacroblockSums)->Apply(BothForms);
 

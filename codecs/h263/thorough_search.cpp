@@ -57,28 +57,10 @@ constexpr auto kPenalties = [] {
   return squares;
 }();
 
-// Sets bit i, 0 to 31, where |sums[i] - sum| + penalties[i] is below the limit.
-u32 PromisingPositions(const u16* sums, int sum, const u16* penalties, int limit) {
-  const __m128i own = _mm_set1_epi16(static_cast<i16>(sum));
-  const __m128i limits = _mm_set1_epi16(static_cast<i16>(limit));
-  const auto hopeless = [&](int i) {
-    const __m128i other = _mm_loadu_si128(reinterpret_cast<const __m128i*>(sums + i));
-    const __m128i bounds =
-        _mm_adds_epu16(_mm_or_si128(_mm_subs_epu16(other, own), _mm_subs_epu16(own, other)),
-                       _mm_loadu_si128(reinterpret_cast<const __m128i*>(penalties + i)));
-    return _mm_cmpeq_epi16(_mm_subs_epu16(limits, bounds), _mm_setzero_si128());
-  };
-  const auto sixteen = [&](int i) {
-    return static_cast<u32>(_mm_movemask_epi8(_mm_packs_epi16(hopeless(i), hopeless(i + 8))));
-  };
-  return ~(sixteen(0) | sixteen(16) << 16);
-}
-
 // All of the window but its last row and column. A position must beat the best one with its squared
-// distance from the predictor added, which stands for the bits of the vector. Two blocks differ by
-// no less than their sums do, and that rules most positions out unseen.
-void SearchFully(FullMatcher& matcher, const Window& window, int blockSum,
-                 macroblocks::Rows<const u16> sums) {
+// distance from the predictor added, which stands for the bits of the vector.
+void SearchFully(FullMatcher& matcher, const Window& window,
+                 const macroblocks::QuadrantSums& quadrants, macroblocks::Rows<const u16> sums) {
   const auto& [across, down] = window;
   const u16* penalties = &kPenalties[across.first - across.centre + kRange];
   const u32 inWindow = (1u << (across.last - across.first)) - 1;
@@ -86,8 +68,8 @@ void SearchFully(FullMatcher& matcher, const Window& window, int blockSum,
   for (int y = down.first; y < down.last; ++y) {
     const int rowPenalty = (y - down.centre) * (y - down.centre);
     if (rowPenalty >= bestScore) continue;
-    u32 open = inWindow & PromisingPositions(sums.At(across.first, y).first, blockSum, penalties,
-                                             bestScore - rowPenalty);
+    u32 open =
+        inWindow & quadrants.FindNear(sums.At(across.first, y), bestScore - rowPenalty, penalties);
     for (; open != 0; open &= open - 1) {
       const int i = std::countr_zero(open);
       const MotionVector vector{2 * (across.first + i), 2 * y};
@@ -108,7 +90,7 @@ ThoroughSearch::ThoroughSearch(const ConstPlane& source, const ReferencePicture&
       blockSums_(
           macroblocks::PlaneLayout{source.width, source.height, reference.Luma().border}.Over<u16>(
               memory)) {
-  SumAllBlocks16x16(reference.Luma(), blockSums_);
+  SumAllBlocks8x8(reference.Luma(), blockSums_);
 }
 
 Match ThoroughSearch::Find(Place place, MotionVector predictor) const {
@@ -117,7 +99,7 @@ Match ThoroughSearch::Find(Place place, MotionVector predictor) const {
   FullMatcher matcher(source_, reference_, place, {2 * window.x.Start(), 2 * window.y.Start()});
   SearchInSteps(matcher, window);
   if (matcher.best.error > kGoodError)
-    SearchFully(matcher, window, macroblocks::BlockSum<16, 16>(LumaAt(source_, place)),
+    SearchFully(matcher, window, macroblocks::QuadrantSums(LumaAt(source_, place)),
                 blockSums_.At(place.column * kMacroblockSize, place.row * kMacroblockSize));
   matcher.TryRing(1, [](MotionVector, MotionVector) { return true; });
   return matcher.best;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "codecs/macroblocks/block_difference.h"
 #include "codecs/macroblocks/block_sums.h"
 #include "codecs/macroblocks/half_pel_planes.h"
@@ -34,17 +36,42 @@ TEST(MacroblockPlanes, HalfPelPlanesHoldEveryPositionOfTheBorderToo) {
 
 TEST(MacroblockPlanes, AllBlocksAreSummed) {
   for (const Cpu cpu : {Cpu::kPlain, Cpu::kAvx2})
-    for (const PlaneLayout layout : {PlaneLayout{16, 16}, {560, 18, 2}}) {
+    for (const PlaneLayout layout : {PlaneLayout{8, 8}, {560, 18, 2}}) {
       const auto limit = LimitCpu(cpu);
       const OwnedPlane<u8> plane = RandomPlane(layout, 3);
-      Fill(plane, 16, 16, 255);
+      Fill(plane, 8, 8, 255);
       const OwnedPlane<u16> sums(layout);
-      SumAllBlocks16x16(plane, sums);
-      EXPECT_EQ(*sums.first, 255 * 256);
-      for (int y = -layout.border; y + 16 <= layout.height + layout.border; ++y)
-        for (int x = -layout.border; x + 16 <= layout.width + layout.border; ++x)
-          ASSERT_EQ(sums.Row(y)[x], (BlockSum<16, 16>(plane.At(x, y)))) << x << ", " << y;
+      SumAllBlocks8x8(plane, sums);
+      EXPECT_EQ(*sums.first, 255 * 64);
+      for (int y = -layout.border; y + 8 <= layout.height + layout.border; ++y)
+        for (int x = -layout.border; x + 8 <= layout.width + layout.border; ++x)
+          ASSERT_EQ(sums.Row(y)[x], (BlockSum<8, 8>(plane.At(x, y)))) << x << ", " << y;
     }
+}
+
+// The white block is so far from the black one that 16 bits do not hold its penalty too.
+TEST(MacroblockPlanes, ABlockIsNearWhenItsQuadrantsSumsAreNearerThanTheLimit) {
+  const OwnedPlane<u8> plane = RandomPlane({48, 16}, 6), some = RandomPlane({16, 16}, 7);
+  const OwnedPlane<u8> black({16, 16});
+  Fill(plane, 16, 16, 255);
+  const OwnedPlane<u16> sums({48, 16});
+  SumAllBlocks8x8(plane, sums);
+  std::array<u16, QuadrantSums::kPositions> penalties;
+  std::iota(penalties.begin(), penalties.end(), 300);
+  for (const ConstSamples block : {ConstSamples(black), ConstSamples(some)}) {
+    const auto distanceOf = [&](int position) {
+      int distance = penalties[position];
+      for (const auto& [x, y] : {std::pair{0, 0}, {8, 0}, {0, 8}, {8, 8}})
+        distance +=
+            std::abs(BlockSum<8, 8>(plane.At(position + x, y)) - BlockSum<8, 8>(block.At(x, y)));
+      return distance;
+    };
+    for (const int limit : {distanceOf(20), distanceOf(20) + 1, 255 * 256}) {
+      const u32 near = QuadrantSums(block).FindNear(sums, limit, penalties.data());
+      for (int position = 0; position < QuadrantSums::kPositions; ++position)
+        EXPECT_EQ(near >> position & 1, distanceOf(position) < limit) << position;
+    }
+  }
 }
 
 // The blocks end where their memory ends, so the sanitizers see a read past them.

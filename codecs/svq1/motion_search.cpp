@@ -3,27 +3,12 @@
 #include <bit>
 
 #include "codecs/macroblocks/block_difference.h"
+#include "codecs/macroblocks/block_sums.h"
 
 namespace svq1 {
 namespace {
 
 constexpr int kFastStep = 4, kQuadrantRadius = 2;
-
-// Which of 32 sums in a row differ from `sum` by less than `limit`: bit 0 for the first.
-u32 SumsNear(const u16* sums, int sum, int limit) {
-  const __m128i wanted = _mm_set1_epi16(static_cast<i16>(sum));
-  const __m128i bound = _mm_set1_epi16(static_cast<i16>(limit));
-  const auto areFar = [&](int first) {
-    const __m128i eight = _mm_loadu_si128(reinterpret_cast<const __m128i*>(sums + first));
-    const __m128i distance =
-        _mm_or_si128(_mm_subs_epu16(eight, wanted), _mm_subs_epu16(wanted, eight));
-    return _mm_cmpeq_epi16(_mm_subs_epu16(bound, distance), __m128i{});
-  };
-  const auto bits = [&](int first) {
-    return static_cast<u32>(_mm_movemask_epi8(_mm_packs_epi16(areFar(first), areFar(first + 8))));
-  };
-  return ~(bits(0) | bits(16) << 16);
-}
 
 // The search for one block. Of vectors that are equally good, the first that is tried stays.
 template <int Size>
@@ -81,16 +66,16 @@ class BlockSearch {
     if (const int error = ErrorAt(prediction); error < error_) error_ = error, vector_ = vector;
   }
 
-  // Two blocks differ by at least the difference of their sums.
   void TryGrid(int radius, int step) {
-    const int sum = macroblocks::BlockSum<Size, Size>(source_);
+    static_assert(Size == kMacroblockSize);
+    const macroblocks::QuadrantSums quadrants(source_);
     u32 columns = 0;  // bit 0 is least_.x
     for (int x = -radius; x <= std::min(radius, most_.x); x += step)
       if (x >= least_.x) columns |= 1u << (x - least_.x);
     for (int y = -radius; y <= std::min(radius, most_.y); y += step) {
       if (y < least_.y) continue;
-      const u16* const sums = search_.referenceSums.Row(corner_.y + y) + corner_.x + least_.x;
-      for (u32 left = columns & SumsNear(sums, sum, error_); left != 0; left &= left - 1) {
+      const auto sums = search_.referenceSums.At(corner_.x + least_.x, corner_.y + y);
+      for (u32 left = columns & quadrants.FindNear(sums, error_); left != 0; left &= left - 1) {
         const int x = least_.x + std::countr_zero(left);
         Try({2 * x, 2 * y}, still_.At(x, y));
       }

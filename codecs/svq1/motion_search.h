@@ -9,7 +9,7 @@ namespace svq1 {
 struct MotionSearch {
   macroblocks::ConstPlane source;
   const macroblocks::HalfPelPlanes& reference;
-  macroblocks::Rows<const u16> referenceSums;  // of the 16 x 16 block that begins at each sample
+  macroblocks::Rows<const u16> referenceSums;  // of the 8 x 8 block that begins at each sample
   int range;                                   // whole samples, at most 15
   int goodEnough;                              // an error that is not worth searching for a better
   bool fast;

@@ -162,7 +162,7 @@ PlaneCoder::PlaneCoder(int plane, int width, int height)
 
 i64 PlaneCoder::SearchMotion(int reference, f32 lastMeanError, bool fast) {
   const auto sums = layout_.Over<u16>(blockSums_);
-  SumAllBlocks16x16(Picture(reference), sums);
+  SumAllBlocks8x8(Picture(reference), sums);
   reference_.emplace(Picture(reference), layout_.Over<u8>(halves_[0]), layout_.Over<u8>(halves_[1]),
                      layout_.Over<u8>(halves_[2]));
   const MotionSearch search{Source(),
