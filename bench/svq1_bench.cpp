@@ -40,21 +40,17 @@ BENCHMARK_CAPTURE(Svq1, Predicted, false, false)->Apply(Sizes);
 BENCHMARK_CAPTURE(Svq1, Fast, false, true)->Apply(Sizes);
 BENCHMARK(Svq1YardstickJpeg)->Apply(Sizes);
 
-template <int Size, bool Plain>
+template <int Size, auto FindNearest>
 void Svq1CodebookSearch(benchmark::State& state) {
   const auto bytes = macroblocks::RandomPlane({Size, 256}, 1);
   u8 row = 0;
-  for (auto _ : state)
-    benchmark::DoNotOptimize(Plain ? PlainFindNearest<Size>(bytes.Row(row++), bytes.first)
-                                   : FindNearest<Size>(bytes.Row(row++), bytes.first));
+  for (auto _ : state) benchmark::DoNotOptimize(FindNearest(bytes.Row(row++), bytes.first));
 }
-BENCHMARK(Svq1CodebookSearch<8, true>);
-BENCHMARK(Svq1CodebookSearch<8, false>);
-BENCHMARK(Svq1CodebookSearch<16, true>);
-BENCHMARK(Svq1CodebookSearch<16, false>);
-BENCHMARK(Svq1CodebookSearch<32, true>);
-BENCHMARK(Svq1CodebookSearch<32, false>);
-BENCHMARK(Svq1CodebookSearch<64, true>);
-BENCHMARK(Svq1CodebookSearch<64, false>);
+BENCHMARK(Svq1CodebookSearch<8, PlainFindNearest<8>>);
+BENCHMARK(Svq1CodebookSearch<8, FindNearestSse2<8>>);
+BENCHMARK(Svq1CodebookSearch<8, FindNearestAvx2<8>>);
+BENCHMARK(Svq1CodebookSearch<64, PlainFindNearest<64>>);
+BENCHMARK(Svq1CodebookSearch<64, FindNearestSse2<64>>);
+BENCHMARK(Svq1CodebookSearch<64, FindNearestAvx2<64>>);
 
 }  // namespace

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <emmintrin.h>
+#include <immintrin.h>
 
 #include <algorithm>
 #include <bit>
@@ -21,7 +21,8 @@ struct Match {
   bool operator==(const Match&) const = default;
 };
 
-// What FindNearest is checked and timed against.
+// Finds the first of a stage's vectors whose sum of absolute differences is the least. The vector
+// forms are checked and timed against this.
 template <int Size>
 Match PlainFindNearest(const u8* residual, const u8* stage) {
   Match best{0, INT_MAX};
@@ -62,9 +63,8 @@ template <int Size>
   }
 }
 
-// The first of a stage's vectors whose sum of absolute differences is the least.
 template <int Size>
-[[gnu::always_inline]] inline Match FindNearest(const u8* residual, const u8* stage) {
+[[gnu::always_inline]] inline Match FindNearestSse2(const u8* residual, const u8* stage) {
   const __m128i low = _mm_packs_epi32(FourErrors<Size>(residual, stage),
                                       FourErrors<Size>(residual, stage + 4 * Size));
   const __m128i high = _mm_packs_epi32(FourErrors<Size>(residual, stage + 8 * Size),
@@ -76,6 +76,46 @@ template <int Size>
   const unsigned where =
       _mm_movemask_epi8(_mm_packs_epi16(_mm_cmpeq_epi16(low, least), _mm_cmpeq_epi16(high, least)));
   return {std::countr_zero(where), _mm_extract_epi16(least, 0)};
+}
+
+// 16 bytes each from the vectors of the two halves of a stage.
+template <int Size>
+[[gnu::target("avx2")]] inline __m256i FromBothHalves(const u8* vectors) {
+  return _mm256_inserti128_si256(_mm256_castsi128_si256(Load16Bytes(vectors)),
+                                 Load16Bytes(vectors + kVectorsInStage / 2 * Size), 1);
+}
+
+// Vectors 0 to 7 are in the lower half of each register, 8 to 15 in the upper.
+template <int Size>
+[[gnu::target("avx2")]] inline Match FindNearestAvx2(const u8* residual, const u8* stage) {
+  __m256i errors;  // 16 bits each
+  if constexpr (Size == 8) {
+    const __m256i own = _mm256_broadcastq_epi64(Load8Bytes(residual));
+    __m256i pairs[4];
+    for (int i = 0; i < 4; ++i)
+      pairs[i] = _mm256_sad_epu8(own, FromBothHalves<Size>(stage + 16 * i));
+    errors = _mm256_packs_epi32(_mm256_packs_epi32(pairs[0], pairs[1]),
+                                _mm256_packs_epi32(pairs[2], pairs[3]));
+  } else {
+    __m256i fours[2] = {};  // of the first and the second eight bytes of 16
+    for (int index = 7; index >= 0; --index) {
+      __m256i sums = _mm256_setzero_si256();
+      for (int i = 0; i < Size; i += 16)
+        sums = _mm256_add_epi64(
+            sums, _mm256_sad_epu8(_mm256_broadcastsi128_si256(Load16Bytes(residual + i)),
+                                  FromBothHalves<Size>(stage + index * Size + i)));
+      fours[index / 4] = _mm256_or_si256(_mm256_slli_epi64(fours[index / 4], 16), sums);
+    }
+    errors = _mm256_add_epi16(_mm256_unpacklo_epi64(fours[0], fours[1]),
+                              _mm256_unpackhi_epi64(fours[0], fours[1]));
+  }
+  // The least, with its place above it; the other way round, one minimum finds both.
+  const auto low =
+      static_cast<u32>(_mm_cvtsi128_si32(_mm_minpos_epu16(_mm256_castsi256_si128(errors))));
+  const auto high =
+      static_cast<u32>(_mm_cvtsi128_si32(_mm_minpos_epu16(_mm256_extracti128_si256(errors, 1))));
+  const u32 least = std::min(std::rotl(low, 16), std::rotl(high, 16) + kVectorsInStage / 2);
+  return {static_cast<int>(least & 0xFFFF), static_cast<int>(least >> 16)};
 }
 
 // The differences are held to what a byte holds.

@@ -7,6 +7,7 @@
 #include "codecs/svq1/codebook_search.h"
 #include "codecs/svq1/codebook_vectors.h"
 #include "codecs/svq1/frame_syntax.h"
+#include "support/cpu.h"
 
 namespace svq1 {
 namespace {
@@ -47,27 +48,33 @@ TEST(Svq1Tables, TheChecksumHasItsCheckValue) {
   EXPECT_EQ(Crc(digits), 0x31C3);
 }
 
-template <int Size>
+template <int Size, auto FindNearest>
 void ExpectExactSearch() {
   std::mt19937 random(Size);
   std::array<u8, kVectorsInStage * Size> stage{};
   std::array<u8, Size> residual;
   residual.fill(200);
-  EXPECT_EQ(FindNearest<Size>(residual.data(), stage.data()), (Match{0, 200 * Size}));
+  EXPECT_EQ(FindNearest(residual.data(), stage.data()), (Match{0, 200 * Size}));
   for (int round = 0; round < 200; ++round) {
     const u32 spread = round % 2 ? 256 : 2;  // the small one makes ties
     std::ranges::generate(stage, [&] { return random() % spread; });
     std::ranges::generate(residual, [&] { return random() % spread; });
-    ASSERT_EQ(FindNearest<Size>(residual.data(), stage.data()),
+    ASSERT_EQ(FindNearest(residual.data(), stage.data()),
               PlainFindNearest<Size>(residual.data(), stage.data()));
   }
 }
 
+template <int Size>
+void ExpectExactSearches() {
+  ExpectExactSearch<Size, FindNearestSse2<Size>>();
+  if (CpuLevel() >= Cpu::kAvx2) ExpectExactSearch<Size, FindNearestAvx2<Size>>();
+}
+
 TEST(Svq1CodebookSearch, FindsTheFirstOfTheNearestWithItsExactError) {
-  ExpectExactSearch<8>();
-  ExpectExactSearch<16>();
-  ExpectExactSearch<32>();
-  ExpectExactSearch<64>();
+  ExpectExactSearches<8>();
+  ExpectExactSearches<16>();
+  ExpectExactSearches<32>();
+  ExpectExactSearches<64>();
 }
 
 }  // namespace

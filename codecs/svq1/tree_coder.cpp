@@ -3,6 +3,7 @@
 #include "codecs/svq1/code_tables.h"
 #include "codecs/svq1/codebook_search.h"
 #include "codecs/svq1/codebook_vectors.h"
+#include "support/avx2.h"
 
 namespace svq1 {
 namespace {
@@ -16,6 +17,12 @@ alignas(16) constexpr auto kBiasedVectors = [] {
     biased[i] = static_cast<u8>(kCodebookVectors[i] + kBias);
   return biased;
 }();
+
+// A set has a bit for each node.
+template <class Action>
+void ForEachNode(u64 nodes, Action action) {
+  for (; nodes != 0; nodes &= nodes - 1) action(std::countr_zero(nodes));
+}
 
 template <int Size>
 int ErrorAround(const i16* samples, int value) {
@@ -122,50 +129,74 @@ void TreeCoder::ChooseSplit(int node) {
   bestCost_[node] = std::min(split, unsplit);
 }
 
-template <int Level>
-void TreeCoder::SearchStages(int node) {
+// Goes stage by stage through all the nodes: the stages of a single one wait for each other.
+template <int Level, auto FindNearest>
+void TreeCoder::SearchStages(u64 nodes) {
   constexpr int kSize = SamplesAt(Level);
   const int floor = fast_ ? kFastErrorFloor >> (kTopLevel - Level) : 0;
-  u8 residual[kSize];
-  std::memcpy(residual, &residuals_[Level][FirstSampleOf(Level, node)], kSize);
+  // A cost above its terms in one number, whose minimum is found without a branch. Costs are not
+  // negative, so their bits have their order.
+  const auto offer = [](f32 cost, int terms) {
+    return u64{std::bit_cast<u32>(cost)} << 32 | static_cast<u32>(terms);
+  };
+  u64 best[kNodes];
+  ForEachNode(nodes, [&](int node) { best[node] = offer(stagelessCost_[node], terms_[node]); });
+
   const u8* vectors = &kBiasedVectors[StartOfStage(Level, coding_, 0)];
-  f32 best = stagelessCost_[node];
-  int bestTerms = terms_[node];
+  u64 open = nodes;
   for (int stage = 0; stage < kStages; ++stage, vectors += kVectorsInStage * kSize) {
-    const int terms = stage + 2, bits = meanBits_[node] + BitsOfTerms(coding_, Level, terms);
-    if (Cost(bits, floor) >= best) break;
-    const auto [index, error] = FindNearest<kSize>(residual, vectors);
-    indices_[node][stage] = static_cast<u8>(index);
-    SubtractVector<kSize>(vectors + index * kSize, residual);
-    const f32 cost = Cost(bits, error);
-    bestTerms = cost < best ? terms : bestTerms;
-    best = std::min(cost, best);
+    const int terms = stage + 2, termBits = BitsOfTerms(coding_, Level, terms);
+    u64 promising = 0;
+    ForEachNode(open, [&](int node) {
+      const u64 least = offer(Cost(meanBits_[node] + termBits, floor), terms);
+      promising |= u64{least < best[node]} << node;
+    });
+    open = promising;
+    ForEachNode(open, [&](int node) {
+      u8* const residual = &residuals_[Level][FirstSampleOf(Level, node)];
+      const auto [index, error] = FindNearest(residual, vectors);
+      indices_[node][stage] = static_cast<u8>(index);
+      SubtractVector<kSize>(vectors + index * kSize, residual);
+      best[node] = std::min(best[node], offer(Cost(meanBits_[node] + termBits, error), terms));
+    });
   }
-  terms_[node] = bestTerms;
-  bestCost_[node] = unsplitCost_[node] = best;
-  isHopeful_[node] = false;
+  ForEachNode(nodes, [&](int node) {
+    terms_[node] = static_cast<i32>(best[node] & 0xFF);
+    bestCost_[node] = unsplitCost_[node] = std::bit_cast<f32>(static_cast<u32>(best[node] >> 32));
+    isHopeful_[node] = false;
+  });
 }
 
-// Goes down the chosen tree, and on the way back chooses again where something was searched.
+// Goes down the chosen tree from those of its nodes that are on this level, and on the way back
+// chooses again where something was searched.
 template <int Level>
-bool TreeCoder::SearchHopefulNodes(int node) {
-  if constexpr (Level > 0)
-    if (splits_[node]) {
-      const bool first = SearchHopefulNodes<Level - 1>(FirstChildOf(node));
-      const bool second = SearchHopefulNodes<Level - 1>(FirstChildOf(node) + 1);
-      if (first || second) ChooseSplit(node);
-      return first || second;
-    }
-  if (!isHopeful_[node]) return false;
-  if constexpr (Level < kLevelsWithStages) SearchStages<Level>(node);
-  if constexpr (Level > 0) ChooseSplit(node);
-  return true;
+bool TreeCoder::SearchHopefulNodes(u64 nodes) {
+  u64 children = 0, hopeful = 0;
+  ForEachNode(nodes, [&](int node) {
+    if (Level > 0 && splits_[node])
+      children |= u64{0b11} << FirstChildOf(node);
+    else
+      hopeful |= u64{isHopeful_[node]} << node;
+  });
+  bool searched = hopeful != 0;
+  if constexpr (Level < kLevelsWithStages) {
+    constexpr int kSize = SamplesAt(Level);
+    if (searched && CpuLevel() >= Cpu::kAvx2)
+      RunWithAvx2([&] { SearchStages<Level, FindNearestAvx2<kSize>>(hopeful); });
+    else if (searched)
+      SearchStages<Level, FindNearestSse2<kSize>>(hopeful);
+  }
+  if constexpr (Level > 0) {
+    if (children != 0) searched |= SearchHopefulNodes<Level - 1>(children);
+    if (searched) ForEachNode(nodes, [&](int node) { ChooseSplit(node); });
+  }
+  return searched;
 }
 
 bool TreeCoder::Choose(f32 otherCost, f32 limit) {
   do {
     if (otherCost + bestCost_[0] >= limit) return false;
-  } while (SearchHopefulNodes<kTopLevel>(0));
+  } while (SearchHopefulNodes<kTopLevel>(1));
   return true;
 }
 

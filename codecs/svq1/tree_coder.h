@@ -27,10 +27,10 @@ class TreeCoder {
  private:
   template <int Level>
   void Estimate();
+  template <int Level, auto FindNearest>
+  void SearchStages(u64 nodes);
   template <int Level>
-  void SearchStages(int node);
-  template <int Level>
-  bool SearchHopefulNodes(int node);
+  bool SearchHopefulNodes(u64 nodes);
   template <int Level>
   void WriteLevel(u64 nodes, BitWriter& writer, Block& coded) const;
   void ChooseSplit(int node);
@@ -50,7 +50,7 @@ class TreeCoder {
   bool isHopeful_[kNodes], splits_[kNodes];
   u8 indices_[kNodes][kStages];
 
-  // By level: the samples less their node's mean, biased.
+  // By level: the samples less their node's mean, biased. A search uses them up.
   InTreeOrder<u8> residuals_[kLevelsWithStages];
 };
 
