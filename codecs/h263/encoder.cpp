@@ -1,7 +1,6 @@
 #include "codecs/h263/encoder.h"
 
 #include "codecs/h263/analysis.h"
-#include "codecs/h263/picture_coder.h"
 #include "codecs/macroblocks/key_frame_need.h"
 #include "codecs/macroblocks/source_conversion.h"
 
@@ -79,6 +78,8 @@ class Encoder::FrameCoder {
                           plan_);
   }
 
+  const ReferencePicture* Reference() const { return reference_ ? &*reference_ : nullptr; }
+
   // ---- The quantisers ----
 
   void Attempt() {
@@ -146,15 +147,21 @@ class Encoder::FrameCoder {
   }
 
   void WritePicture(const QuantiserMap& quantisers, QuantiserModel* model = nullptr) {
+    // Most pictures take one pass, and most others many.
+    if (++passes_ == 2) {
+      transformed_ = &encoder_.transformed_;
+      transformed_->Transform(plan_, source_, Reference());
+    }
     writer_ = BitWriter(destination_);
     tally_ = CodePicture({.header = Header(),
                           .plan = plan_,
                           .source = source_,
-                          .reference = reference_ ? &*reference_ : nullptr,
+                          .reference = Reference(),
                           .rebuilt = format_.Layout().Over<u8>(rebuilt_),
                           .quantisers = quantisers,
                           .finestQuantiser = finestQuantiser_,
-                          .model = model},
+                          .model = model,
+                          .transformed = transformed_},
                          writer_);
     const FrameKind kind = intra_ ? FrameKind::kKey : FrameKind::kPredicted;
     EndPass(tally_.codedCount > 0 ? kind : FrameKind::kEmpty, &rebuilt_);
@@ -179,7 +186,9 @@ class Encoder::FrameCoder {
     after_.frameNumber = request_.number;
     after_.milliseconds += request_.milliseconds;
     if (after_.shown != &rebuilt_) return;
-    RepeatEdges(format_.Layout().Over<u8>(rebuilt_));
+    const Picture shown = format_.Layout().Over<u8>(rebuilt_);
+    if (transformed_) transformed_->Rebuild(format_, shown);
+    RepeatEdges(shown);
     if (intra_) after_.lastKeyFrame = request_.number;
     if (intra_ && gradual_) refresh_.Scatter(plan_.source, MiddleWord());
     after_.refresh = refresh_;
@@ -205,6 +214,8 @@ class Encoder::FrameCoder {
   RefreshCounters refresh_ = before_.refresh;  // as they are if the plan is carried out
   bool intra_ = true;
   int finestQuantiser_ = macroblocks::kFinestQuantiser;
+  int passes_ = 0;
+  TransformedPicture* transformed_ = nullptr;  // from the second pass on
 
   // Of the last pass.
   History after_ = before_;

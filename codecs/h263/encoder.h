@@ -1,6 +1,7 @@
 #pragma once
 
 #include "codecs/h263/buffer_model.h"
+#include "codecs/h263/picture_coder.h"
 #include "codecs/h263/refresh.h"
 #include "codecs/h263/thorough_search.h"
 #include "codecs/h263/timing_model.h"
@@ -62,6 +63,7 @@ class Encoder {
   std::array<PictureMemory, 3> reconstructions_;
   ReferencePicture::Memory halfPositions_;
   ThoroughSearch::Memory searchMemory_;
+  TransformedPicture transformed_;
 };
 
 }  // namespace h263

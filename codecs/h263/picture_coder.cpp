@@ -36,6 +36,13 @@ PassOrder OrderOfPasses(u64 nonZero) {
   return columnsFirst ? PassOrder::kColumnsFirst : PassOrder::kRowsFirst;
 }
 
+// None for an intra macroblock.
+std::optional<MacroblockSamples> PredictionOf(const PicturePlan& plan,
+                                              const ReferencePicture* reference, Place place) {
+  if (plan[place].intra) return {};
+  return reference->Prediction(place, plan[place].vector);
+}
+
 class PictureCoder {
  public:
   PictureCoder(const PictureJob& job, BitWriter& writer) : job_(job), writer_(writer) {}
@@ -44,7 +51,8 @@ class PictureCoder {
     quantiser_ = tally_.firstQuantiser = WantedQuantiser({0, 0});
     PutPictureHeader(writer_, job_.header, quantiser_);
     ForEachPlace(job_.plan.format, [&](Place place) {
-      if (place.column == 0 && HasGobHeader(place.row) && !LeftOut(place)) BeginGob(place);
+      if (place.column == 0 && HasGobHeader(place.row) && !job_.plan.LeavesOut(place))
+        BeginGob(place);
       const std::size_t start = writer_.BitPosition();
       const int textureBits = CodeMacroblock(place);
       if (job_.model) job_.model->AfterMacroblock(quantiser_, BitsSince(start), textureBits);
@@ -58,8 +66,6 @@ class PictureCoder {
                      job_.model ? job_.model->Quantiser() : 0});
   }
 
-  bool LeftOut(Place place) const { return !job_.plan[place].intra && !job_.plan.Covers(place); }
-
   void BeginGob(Place first) {
     const std::size_t start = writer_.BitPosition();
     quantiser_ = WantedQuantiser(first);
@@ -69,26 +75,27 @@ class PictureCoder {
 
   // Answers the bits of its blocks.
   int CodeMacroblock(Place place) {
-    const MacroblockSamples source = job_.source.Blocks(place.column, place.row);
-    if (job_.plan[place].intra) return CodeResidual(place, Residual(source));
-    const MacroblockSamples prediction = job_.reference->Prediction(place, job_.plan[place].vector);
-    if (!LeftOut(place)) return CodeResidual(place, Residual(source, prediction));
-
-    writer_.Put(kNotCoded);
     const auto rebuilt = job_.rebuilt.Blocks(place.column, place.row);
-    for (int b = 0; b < macroblocks::kBlocksInMacroblock; ++b)
-      Copy(prediction[b], rebuilt[b], kBlockSize, kBlockSize);
-    return 0;
-  }
-
-  int CodeResidual(Place place, Residual&& residual) {
+    if (job_.plan.LeavesOut(place)) {
+      writer_.Put(kNotCoded);
+      const MacroblockSamples shown = job_.reference->Prediction(place, job_.plan[place].vector);
+      for (int b = 0; b < macroblocks::kBlocksInMacroblock; ++b)
+        Copy(shown[b], rebuilt[b], kBlockSize, kBlockSize);
+      return 0;
+    }
+    Residual residual = job_.transformed ? *job_.transformed->residuals[place]
+                                         : Residual(job_.source.Blocks(place.column, place.row),
+                                                    PredictionOf(job_.plan, job_.reference, place));
     const int coarsest = quantiser_ + kLargestQuantiserStep;
     const int quantiser = residual.Quantise(
         std::clamp(WantedQuantiser(place), quantiser_ - kLargestQuantiserStep, coarsest), coarsest);
     PutHeader(place, residual.Pattern(), quantiser);
     const std::size_t start = writer_.BitPosition();
     PutBlocks(writer_, residual);
-    residual.Rebuild(job_.rebuilt.Blocks(place.column, place.row), OrderOfPasses);
+    if (job_.transformed)
+      job_.transformed->quantisers[place] = static_cast<u8>(quantiser);
+    else
+      residual.Rebuild(rebuilt, OrderOfPasses);
     return BitsSince(start);
   }
 
@@ -121,6 +128,26 @@ class PictureCoder {
 
 PictureTally CodePicture(const PictureJob& job, BitWriter& writer) {
   return PictureCoder(job, writer).Code();
+}
+
+void TransformedPicture::Transform(const PicturePlan& plan, const ConstPicture& source,
+                                   const ReferencePicture* reference) {
+  ForEachPlace(plan.format, [&](Place place) {
+    if (plan.LeavesOut(place))
+      residuals[place].reset();
+    else
+      residuals[place].emplace(source.Blocks(place.column, place.row),
+                               PredictionOf(plan, reference, place));
+  });
+}
+
+void TransformedPicture::Rebuild(PictureFormat format, const Picture& rebuilt) {
+  ForEachPlace(format, [&](Place place) {
+    std::optional<Residual>& residual = residuals[place];
+    if (!residual) return;
+    residual->Quantise(quantisers[place], quantisers[place]);
+    residual->Rebuild(rebuilt.Blocks(place.column, place.row), OrderOfPasses);
+  });
 }
 
 }  // namespace h263

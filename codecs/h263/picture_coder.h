@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "codecs/h263/quantiser_maps.h"
 #include "codecs/h263/reference_picture.h"
 #include "codecs/h263/syntax.h"
@@ -7,6 +9,18 @@
 
 // Writes a picture, and rebuilds it as a decoder will.
 namespace h263 {
+
+// For a picture that takes more than one pass: the later ones only quantise and write what was
+// transformed before them, and the last one's result is rebuilt in the end.
+struct TransformedPicture {
+  MacroblockMap<std::optional<macroblocks::Residual>> residuals;  // none where it is left out
+  QuantiserMap quantisers;                                        // of the last pass
+
+  void Transform(const PicturePlan& plan, const ConstPicture& source,
+                 const ReferencePicture* reference);
+  // Uses up the residuals.
+  void Rebuild(PictureFormat format, const Picture& rebuilt);
+};
 
 struct PictureJob {
   PictureHeader header;
@@ -19,6 +33,7 @@ struct PictureJob {
   const QuantiserMap& quantisers;
   int finestQuantiser;
   macroblocks::QuantiserModel* model;  // may be 0
+  TransformedPicture* transformed;     // may be 0; else the caller lets it rebuild the picture
 };
 
 struct PictureTally {

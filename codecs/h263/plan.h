@@ -24,6 +24,7 @@ struct PicturePlan {
   bool Covers(Place place) const {
     return place.column < source.Columns() && place.row < source.Rows();
   }
+  bool LeavesOut(Place place) const { return !macroblocks[place].intra && !Covers(place); }
 
   // ITU-T H.263, 6.1.1: the median of the vectors to the left, above, and above to the right.
   MotionVector PredictedVector(Place place) const {

@@ -35,14 +35,11 @@ void CopyBlock(ConstSamples from, Samples to) {
 
 }  // namespace
 
-Residual::Residual(const MacroblockSamples& source) : Residual(source, kNoPrediction) {
-  intra_ = true;
-}
-
-Residual::Residual(const MacroblockSamples& source, const MacroblockSamples& prediction)
-    : prediction_(prediction) {
+Residual::Residual(const MacroblockSamples& source,
+                   const std::optional<MacroblockSamples>& prediction)
+    : prediction_(prediction.value_or(kNoPrediction)), intra_(!prediction) {
   for (int b = 0; b < kBlocksInMacroblock; ++b)
-    Subtract(source[b], prediction[b], blocks_[b].coefficients);
+    Subtract(source[b], prediction_[b], blocks_[b].coefficients);
   for (QuantisedBlock& block : blocks_) ForwardDct(block.coefficients);
 }
 

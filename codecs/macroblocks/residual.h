@@ -2,6 +2,8 @@
 
 #include <emmintrin.h>
 
+#include <optional>
+
 #include "codecs/macroblocks/picture.h"
 #include "codecs/macroblocks/quantiser.h"
 
@@ -20,8 +22,8 @@ inline __m128i WideRow(ConstSamples block, int y) {
 class Residual {
  public:
   // An intra macroblock has no prediction. A prediction must stay as it is until Rebuild.
-  explicit Residual(const MacroblockSamples& source);
-  Residual(const MacroblockSamples& source, const MacroblockSamples& prediction);
+  explicit Residual(const MacroblockSamples& source,
+                    const std::optional<MacroblockSamples>& prediction = {});
 
   // Called once. Raises the wanted quantiser as far as the levels of any block need, but not above
   // `coarsest`, and answers the one used.
@@ -39,7 +41,7 @@ class Residual {
  private:
   std::array<QuantisedBlock, kBlocksInMacroblock> blocks_;
   MacroblockSamples prediction_;
-  bool intra_ = false;
+  bool intra_;
 };
 
 }  // namespace macroblocks
