@@ -31,7 +31,7 @@ void Place(const Vector& entry, int number, Group& group, int lane) {
 
 __m128i Load(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
 
-i32 SmallestKeySse2(const Vector& vector, std::span<const Group> groups) {
+i32 SmallestKeySse2(const Vector& vector, EntrySearch::Groups groups) {
   const __m128i x = _mm_slli_epi16(LanesOf(vector), kVectorShift);
   const __m128i pairs[] = {_mm_shuffle_epi32(x, 0x00), _mm_shuffle_epi32(x, 0x55),
                            _mm_shuffle_epi32(x, 0xAA)};
@@ -47,7 +47,7 @@ i32 SmallestKeySse2(const Vector& vector, std::span<const Group> groups) {
   return _mm_cvtsi128_si32(_mm_castps_si128(_mm_min_ps(best, _mm_shuffle_ps(best, best, 1))));
 }
 
-[[gnu::target("avx2")]] i32 SmallestKeyAvx2(const Vector& vector, std::span<const Group> groups) {
+[[gnu::target("avx2")]] i32 SmallestKeyAvx2(const Vector& vector, EntrySearch::Groups groups) {
   const __m256i x = _mm256_slli_epi16(_mm256_broadcastsi128_si256(LanesOf(vector)), kVectorShift);
   const __m256i pairs[] = {_mm256_shuffle_epi32(x, 0x00), _mm256_shuffle_epi32(x, 0x55),
                            _mm256_shuffle_epi32(x, 0xAA)};
@@ -87,11 +87,13 @@ EntrySearch::EntrySearch(std::span<const Vector> entries)
   for (int number = 0; number < count; ++number)
     sorted_[--darker_[Brightness(entries[number])]] = static_cast<u8>(number);
 
-  // The last entry fills up its group.
-  for (int place = 0; place < (count + 7) / 8 * 8; ++place) {
+  // The last entry fills up its group, and that is repeated for runs that end with it.
+  const int groupCount = (count + 7) / 8;
+  for (int place = 0; place < 8 * groupCount; ++place) {
     const int number = sorted_[std::min(place, count - 1)];
     Place(entries[number], number, groups_[place / 8], place % 8);
   }
+  std::fill_n(&groups_[groupCount], kGroupsAtOnce - 1, groups_[groupCount - 1]);
 }
 
 // An entry that is about as bright.
@@ -120,7 +122,9 @@ void EntrySearch::SearchRuns(std::span<const Vector> vectors, std::span<Match> m
     const auto reach = static_cast<int>(std::sqrt(static_cast<f32>(4 * matches[i].distance)));
     const int first = darker_[std::max(brightness - reach, 0)] / 8;
     const int end = (darker_[std::min(brightness + reach, kBrightest) + 1] + 7) / 8;
-    const i32 key = SmallestKey(vectors[i], {groups_.begin() + first, groups_.begin() + end});
+    i32 key = INT32_MAX;
+    for (int group = first; group < end; group += kGroupsAtOnce)
+      key = std::min(key, SmallestKey(vectors[i], Groups(&groups_[group], kGroupsAtOnce)));
     matches[i] = {key & 0xFF, ((key - kKeyBias) >> 8) + Distance(vectors[i], {})};
   }
 }

@@ -18,7 +18,8 @@ using Matches = std::vector<Match>;
 //
 // An entry whose brightness differs from a vector's by b is at least b * b / 4 away. The entries
 // are therefore sorted by brightness, and the distance to any one of them leaves only a short run
-// that can be nearer. That run is tested eight entries at a time.
+// that can be nearer. That run is tested in groups of eight entries, and four groups at a time:
+// most runs are no longer, and a processor cannot foretell where they end.
 class EntrySearch {
  public:
   static constexpr int kAnyDistance = (4 + 2 * kChromaWeight) * 255 * 255;
@@ -28,6 +29,9 @@ class EntrySearch {
     i16 pairs[3][8][2];
     i32 keys[8];
   };
+
+  static constexpr int kGroupsAtOnce = 4;
+  using Groups = std::span<const Group, kGroupsAtOnce>;
 
   explicit EntrySearch(std::span<const Vector> entries);
 
@@ -49,7 +53,7 @@ class EntrySearch {
   Vectors entries_;
   std::array<u8, kMostEntries> sorted_;     // entry numbers, the darkest first
   std::array<u16, kBrightest + 2> darker_;  // how many entries are darker than each brightness
-  std::array<Group, kMostEntries / 8> groups_;
+  std::array<Group, kMostEntries / 8 + kGroupsAtOnce - 1> groups_;
 };
 
 }  // namespace vq
