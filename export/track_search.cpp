@@ -59,6 +59,13 @@ Tracks SeenTracks(Movie movie) {
   return tracks;
 }
 
+bool PlaysAtNormalSpeed(Track track) {
+  for (i32 time = 0; time >= 0;
+       HostTrackFindNextTime(track, kNextEdit, time, kNormalRate, &time, nullptr))
+    if (HostTrackTimeQuery(track, time) != kNormalRate) return false;
+  return true;
+}
+
 Tracks ChapterTracks(Movie movie, FourCC mediaType) {
   Tracks chapters;
   for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie, index); ++index)

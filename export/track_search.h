@@ -24,6 +24,9 @@ Tracks EnabledTracksOfType(Movie movie, FourCC mediaType);
 // chapters, is not.
 Tracks SeenTracks(Movie movie);
 
+// In each of its edits.
+bool PlaysAtNormalSpeed(Track track);
+
 // The tracks of a media type that others name as their chapters, each once.
 Tracks ChapterTracks(Movie movie, FourCC mediaType);
 

@@ -23,13 +23,14 @@ class RenderingSource final : public VideoSource {
     return next > time ? next : end_;
   }
 
-  // A movie that counts more coarsely than its pictures change would lose some.
+  // A movie whose pictures change between its units would lose some, or show them late.
   bool NeedsOwnCopy() const override {
     constexpr i32 kFineScale = 600;
     const i32 scale = HostTimeScale(movie_);
     return scale < kFineScale &&
            std::ranges::any_of(EnabledTracksOfType(movie_, 'vide'), [scale](Track track) {
-             return HostMediaGetTimeScale(HostTrackMedia(track)) > scale;
+             return scale % HostMediaGetTimeScale(HostTrackMedia(track)) != 0 ||
+                    !PlaysAtNormalSpeed(track);
            });
   }
   Status ChooseScaleOfCopy(i32& scale) const override {

@@ -186,6 +186,14 @@ TEST_F(DvExporter, TheLastPictureStaysUntilTheSoundHasEnded) {
   }
 }
 
+TEST_F(DvExporter, SoundBehindThePicturesIsRefusedNotLost) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 5});
+  AddSoundTrack(movie.get(), TestTone(44100));
+  EXPECT_EQ(Export(movie.get(), nullptr, 300, 300), kNoTrack);
+  EXPECT_EQ(FilesInFolder(), 0u);
+}
+
 TEST_F(DvExporter, AMovieIsHeardThroughEitherMovieExporter) {
   const std::vector<i16> sound = Noise(4000);
   const OwnedMovie movie = NewTestMovie();

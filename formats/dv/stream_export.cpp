@@ -19,11 +19,12 @@ Status WriteFrames(const StreamKind& kind, PictureExport& pictures,
   for (i64 frame = 0;; ++frame) {
     if (const Status status = pictures.MoveTo(frame)) {
       if (status != kEndOfData) return status;
-      // The last picture stays while there is sound.
+      // The last picture stays while there is sound. Sound alone makes no frames.
       bool soundIsLeft = false;
-      if (frame > 0 && sound)
+      if (sound)
         if (const Status failure = sound->FindHalfFrame(soundIsLeft)) return failure;
       if (!soundIsLeft) return kSuccess;
+      if (frame == 0) return kNoTrack;
     }
     FrameSound samples{};
     if (const Status status = sound ? sound->Next(samples) : kSuccess) return status;
