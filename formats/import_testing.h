@@ -12,15 +12,18 @@ inline FileSpec SpecOfFile(const std::filesystem::path& path) {
   return spec;
 }
 
-// What a movie shows at a time: R G B in rows without gaps.
+// What a movie shows at a time, within its box: R G B in rows without gaps, and white where there is
+// no picture.
 inline std::vector<u8> PixelsShownAt(Movie movie, i32 time) {
   Rect box{};
   HostMovieGetBox(movie, &box);
-  std::vector<u8> pixels(std::size_t{3} * box.right * box.bottom);
+  const std::size_t width = box.right - box.left, height = box.bottom - box.top;
+  std::vector<u8> pixels(3 * width * height, 0xFF);
+  const Owned<PictureHandle, HostPictureRelease> picture(HostMoviePictureAt(movie, time));
+  if (pixels.empty() || !picture) return pixels;
   OwnedOffscreen world;
   HostOffscreenNewFromPixels(world.Out(), 24, &box, nullptr, nullptr, 0, pixels.data(),
-                             3 * box.right);
-  const Owned<PictureHandle, HostPictureRelease> picture(HostMoviePictureAt(movie, time));
+                             static_cast<i32>(3 * width));
   const DrawingIn drawing(world.Get());
   HostPictureDraw(picture.Get(), &box);
   EXPECT_EQ(HostDrawError(), kSuccess);

@@ -1,0 +1,248 @@
+#include <cmath>
+#include <cstdio>
+
+#include "formats/import_testing.h"
+#include "formats/movie_recipe_testing.h"
+#include "formats/reopening_testing.h"
+#include "host/atom_containers.h"
+#include "host/audio_converters.h"
+#include "support/fuzz_target.h"
+
+// An input is a recipe for a small movie and for a way to export it. Whatever the way, what was
+// written lasts as long as the movie, shows at each time what the movie shows when it is drawn, and
+// sounds as the movie does.
+
+namespace {
+
+constexpr i32 kSoundRate = 8000;
+
+// ---- What it shows and how it sounds ----
+
+// The levels in the middle of the upper and of the lower half.
+std::array<int, 6> ShownAt(Movie movie, f64 seconds) {
+  Rect box{};
+  HostMovieGetBox(movie, &box);
+  const std::vector<u8> pixels =
+      PixelsShownAt(movie, static_cast<i32>(std::floor(seconds * HostTimeScale(movie) + 1e-6)));
+  std::array<int, 6> levels;
+  levels.fill(0xFF);
+  const std::size_t width = box.right - box.left, height = box.bottom - box.top;
+  for (std::size_t i = 0; i < levels.size() && !pixels.empty(); ++i)
+    levels[i] = pixels[3 * (height * (i < 3 ? 1 : 3) / 4 * width + width / 2) + i % 3];
+  return levels;
+}
+
+std::vector<i16> SoundOf(Movie movie) {
+  MovieAudioReader reader = nullptr;
+  if (HostMovieAudioReaderOpen(movie, 0, &reader) != kSuccess) return {};
+  const StreamFormatRecord format{kSoundRate, 'lpcm', StreamFormatRecord::kSigned | 8, 2, 1, 2, 1,
+                                  16,         0};
+  HostMovieAudioReaderSetProperty(reader, 'xaud', 'asbd', sizeof format, &format);
+  std::vector<i16> sound(20 * kSoundRate);
+  u32 frames = 20 * kSoundRate, flags = 0;
+  SoundBufferList list{1, {{1, 2 * frames, sound.data()}}};
+  HostMovieAudioReaderRead(reader, &frames, &list, &flags);
+  HostMovieAudioReaderClose(reader);
+  sound.resize(frames);
+  return sound;
+}
+
+// ---- The ways to export it ----
+
+struct Exporter {
+  FourCC type, subtype;
+  bool isEven;  // all frames last as long
+};
+constexpr Exporter kExporters[] = {{'spit', 'MooV', false},
+                                   {'spt1', 'MooV', false},
+                                   {'spit', 'VfW ', true},
+                                   {'spit', 'FLI ', true},
+                                   {'spit', 'dvc!', true}};
+
+void ChooseUncompressedPictures(Instance exporter) {
+  OwnedHandle settings;
+  CallMovieExporterGetSettings(exporter, settings.Out());
+  const Atom group = HostAtomNthChildOfType(settings.Get(), 0, 'vide', 1);
+  void* data = nullptr;
+  u32 size = 0;
+  HostAtomDataPointer(settings.Get(), HostAtomNthChildOfType(settings.Get(), group, 'sptl', 1),
+                      &size, &data);
+  if (size < sizeof(settings::SptlRecord)) return;
+  StoreBig(static_cast<u8*>(data), FourCC{'raw '});
+  StoreBig(static_cast<u8*>(data) + offsetof(settings::SptlRecord, depth), i16{24});
+  CallMovieExporterSetSettings(exporter, settings.Get());
+}
+
+ComponentResult ExportSourcesOf(Movie movie, Instance exporter, Handle file, i32 start,
+                                i32 duration) {
+  struct Source {
+    DataPropertyProc property;
+    DataFetchProc fetch;
+    void* refCon;
+  };
+  std::vector<Source> sources;
+  for (const FourCC kind : {'vide', 'soun'}) {
+    i32 scale = 0, trackId = 0;
+    Source source{};
+    if (CallMovieExporterNewGetDataProc(exporter, kind, &scale, movie, nullptr, start, duration,
+                                        &source.property, &source.fetch,
+                                        &source.refCon) != kSuccess)
+      continue;
+    CallMovieExporterAddDataSource(exporter, kind, scale, &trackId, source.property, source.fetch,
+                                   source.refCon);
+    sources.push_back(source);
+  }
+  const ComponentResult result = CallMovieExporterFromDataSources(exporter, file, 'alis');
+  for (const Source& source : sources)
+    CallMovieExporterDisposeGetDataProc(exporter, source.property, source.fetch, source.refCon);
+  return result;
+}
+
+// ---- What was written, beside the movie ----
+
+[[noreturn]] void Fail(const char* what, f64 seconds, std::initializer_list<Movie> movies) {
+  std::fprintf(stderr, "%s at %.4f s\n", what, seconds);
+  for (const Movie movie : movies) Describe(movie);
+  __builtin_trap();
+}
+
+bool AreAlike(const std::array<int, 6>& a, const std::array<int, 6>& b) {
+  return std::ranges::equal(a, b, [](int x, int y) { return std::abs(x - y) <= 50; });
+}
+
+struct Comparison {
+  Movie movie;
+  f64 start;
+  Movie written;
+  f64 duration;
+  f64 frameSeconds;  // 0: each frame lasts as long as in the movie
+  f64 tolerance;
+
+  // Where the movie's picture changes within the tolerance, either may be shown.
+  void OfPictures() const {
+    constexpr int kProbes = 15;
+    for (int probe = 0; probe < kProbes; ++probe) {
+      f64 there = (probe + 0.5) * duration / kProbes, here = there;
+      if (frameSeconds) {
+        here = std::floor(there / frameSeconds) * frameSeconds;
+        there = here + frameSeconds / 2;
+      }
+      const auto shown = ShownAt(written, there);
+      bool isRight = false;
+      for (const int step : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
+        if (isRight) break;
+        const f64 time = std::max(start + here + step * tolerance / 4, 0.);
+        isRight = AreAlike(shown, ShownAt(movie, time));
+      }
+      if (!isRight) Fail("another picture", there, {movie, written});
+    }
+  }
+
+  void OfSound(const std::vector<i16>& all) const {
+    const std::vector<i16> sound = SoundOf(written);
+    const auto levelAt = [](const std::vector<i16>& sound, i64 frame) {
+      return frame >= 0 && frame < std::ssize(sound) ? sound[frame] : 0;
+    };
+    constexpr i64 kMargin = kSoundRate / 100;
+    const i64 first = std::llround(start * kSoundRate), count = std::llround(duration * kSoundRate);
+    for (i64 frame = kMargin; frame < count - kMargin; frame += kMargin) {
+      const int level = levelAt(all, first + frame);
+      const bool isSteady = std::abs(level - levelAt(all, first + frame - kMargin)) < 300 &&
+                            std::abs(level - levelAt(all, first + frame + kMargin)) < 300;
+      if (isSteady && std::abs(level - levelAt(sound, frame)) > 1000)
+        Fail("other sound", static_cast<f64>(frame) / kSoundRate, {movie, written});
+    }
+  }
+};
+
+f64 SecondsOf(Movie movie) { return f64(HostMovieGetDuration(movie)) / HostTimeScale(movie); }
+
+// How long the first of the written frames lasts, as all others do.
+f64 FrameSecondsOf(Movie movie) {
+  const Track track = HostMovieTrackWithCharacteristic(movie, 1, 'vide', kTrackByMediaType);
+  const Media media = track ? HostTrackMedia(track) : nullptr;
+  i32 duration = 0;
+  HostMediaTimeToSample(media, 0, nullptr, nullptr, &duration);
+  return media ? f64(duration) / HostMediaGetTimeScale(media) : 0;
+}
+
+// The longest unit in which anything of the movie is counted.
+f64 CoarsestUnit(Movie movie) {
+  i32 scale = HostTimeScale(movie);
+  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie, index); ++index)
+    scale = std::min(scale, HostMediaGetTimeScale(HostTrackMedia(track)));
+  return 1. / scale;
+}
+
+f64 EndOfPictures(Movie movie) {
+  f64 end = 0;
+  for (i32 index = 1; const Track track =
+                          HostMovieTrackWithCharacteristic(movie, index, 'vide', kTrackByMediaType);
+       ++index)
+    end = std::max(end, f64(HostTrackGetDuration(track)) / HostTimeScale(movie));
+  return end;
+}
+
+}  // namespace
+
+int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
+  static const TemporaryFolder folder;
+  static const std::filesystem::path file = folder / "out";
+  static const OwnedHandle alias = AliasOf(file);
+  ByteReader recipe({data, size});
+  const auto [type, subtype, isEven] = kExporters[recipe.Big<u8>() % std::size(kExporters)];
+  const u8 switches = recipe.Big<u8>(), range = recipe.Big<u8>();
+  const OwnedMovie movie = MovieOfRecipe(recipe);
+
+  const OwnedInstance exporter(HostComponentOpenDefault(type, subtype));
+  ChooseUncompressedPictures(exporter.Get());
+  for (int i = 0; i < 3; ++i) {
+    const Bool8 on = switches >> i & 1;
+    CallComponentSetProperty(exporter.Get(), 'spit', std::array{'vseq', 'smec', 'vcom'}[i], 1, &on);
+  }
+  Bool8 isValid = 0;
+  CallMovieExporterValidate(exporter.Get(), movie.get(), nullptr, &isValid);
+  const i32 whole = HostMovieGetDuration(movie.get()), start = whole * (range % 4) / 8,
+            duration = whole - start - whole * (range / 4 % 4) / 8;
+  if (!isValid || duration <= 0) return 0;
+  const auto run = [&](i32 start, i32 duration) {
+    return switches & 8 ? ExportSourcesOf(movie.get(), exporter.Get(), alias.Get(), start, duration)
+                        : CallMovieExporterToDataRef(exporter.Get(), alias.Get(), 'alis',
+                                                     movie.get(), nullptr, start, duration);
+  };
+  if (switches & 16) run(0, std::max(duration / 2, 1));  // it was used before
+
+  const f64 scale = HostTimeScale(movie.get()), from = start / scale, seconds = duration / scale;
+  const f64 pictures = std::clamp(EndOfPictures(movie.get()) - from, 0., seconds);
+  const ComponentResult result = run(start, duration);
+  if (result == kNoTrack && isEven && pictures == 0) return 0;  // there would be no frames
+  if (result != kSuccess) Fail("refused", static_cast<f64>(result), {movie.get()});
+
+  // Both are drawn at times that their own scales may not have.
+  const OwnedMovie original = CopyOfMovie(movie.get()), written = ReopenedMovie(subtype, file);
+  for (const OwnedMovie* shown : {&original, &written}) HostMovieSetTimeScale(shown->get(), 90000);
+  const f64 frameSeconds = isEven ? FrameSecondsOf(written.get()) : 0;
+  const f64 due = subtype == 'FLI ' ? pictures : seconds, is = SecondsOf(written.get());
+  constexpr f64 kUsualUnit = 1. / 600;
+  const f64 unit = std::max(CoarsestUnit(movie.get()), kUsualUnit);
+  if (std::abs(is - due) > frameSeconds + unit + kUsualUnit)
+    Fail("another end", is, {movie.get(), written.get()});
+
+  // A frame that belongs between two units may show either side.
+  Comparison comparison{original.get(),    from,         written.get(),
+                        std::min(due, is), frameSeconds, kUsualUnit + (isEven ? unit / 2 : 0)};
+  if (subtype != 'FLI ') comparison.OfSound(SoundOf(movie.get()));
+  if (isEven) comparison.duration = std::min(comparison.duration, pictures);
+  comparison.OfPictures();
+  return 0;
+}
+
+// A title and a film in milliseconds, with difference frames and sound that ends later; then a
+// range of pieces that play at other speeds, from a used exporter. DV streams take too long for
+// every run.
+std::vector<std::vector<u8>> FuzzSeeds() {
+  return {{0, 0, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
+          {2, 4, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
+          {1, 0x1C, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5},
+          {3, 0x10, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5}};
+}
