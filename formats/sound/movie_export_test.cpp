@@ -84,7 +84,25 @@ TEST_F(SoundOfMovie, ChosenChannelsComeBackAfterAMovieThatHasFewer) {
       EXPECT_EQ(FileContents().channels, channels) << fromAtoms;
       EXPECT_EQ(FileContents().format, kAiffFile | kPcm24);
     }
+    // The last movie limits neither what is stored nor what is restored.
+    const OwnedHandle later = SettingsAtoms();
+    for (const OwnedHandle* const stored : {&atoms, &later}) {
+      ASSERT_EQ(Export(stereo.get()), kSuccess);
+      ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), stored->Get()), kSuccess);
+      std::filesystem::remove(file_);
+      ASSERT_EQ(Export(six.get()), kSuccess);
+      EXPECT_EQ(FileContents().channels, 6);
+    }
   }
+}
+
+TEST_F(SoundOfMovie, AnExportSettlesNothingThatWasNotChosen) {
+  Open('AIFF');
+  SwitchOn('hrau');
+  const OwnedHandle before = SettingsAtoms();
+  ASSERT_EQ(Export(MovieOf(TestTone(800, 1, 8000), 1).get()), kSuccess);
+  const OwnedHandle after = SettingsAtoms();
+  EXPECT_TRUE(std::ranges::equal(HandleBytes(after.Get()), HandleBytes(before.Get())));
 }
 
 TEST_F(SoundOfMovie, WritesARangeOfOneTrackBehindWhatTheFileHolds) {

@@ -99,6 +99,8 @@ Status OutputChoice::Choose(SoundDescHandle description) {
 
 // The limits come last and every time, for they also move an output that lies outside them.
 Status OutputChoice::Configure(Movie movie, Track track) {
+  if (!movie && usesAudioSettings)
+    if (const Status status = ForgetSource()) return status;
   OwnedInstance& component = Component();
   const bool isNew = !component;
   if (isNew)
@@ -113,9 +115,28 @@ Status OutputChoice::Configure(Movie movie, Track track) {
   return LimitAudioSettings(fileType_, component.Get());
 }
 
+// What is stored, restored or described has no movie, and the last one's sound must not limit it.
+// Only a new component has no source.
+Status OutputChoice::ForgetSource() {
+  if (!audioSettings_ || !audioSettingsKnowMovie_) return kSuccess;
+  OwnedHandle flat;
+  if (chosen_) {
+    if (const Status status = GiveBackChannels(UINT32_MAX)) return status;
+    if (const Status status = GetAudio(audioSettings_.Get(), 'ssta', flat.Out())) return status;
+  }
+  OwnedInstance without;
+  if (const Status status = HostComponentOpenDefaultOut('scdi', 'audi', without.Out()))
+    return status;
+  if (flat)
+    if (const Status status = SetAudio(without.Get(), 'ssta', flat.Get())) return status;
+  audioSettings_ = std::move(without);
+  return GiveSource(nullptr, nullptr);
+}
+
 // Every time: a movie at the address of the last one may be another.
 Status OutputChoice::GiveSource(Movie movie, Track track) {
   const Instance settings = audioSettings_.Get();
+  audioSettingsKnowMovie_ = movie != nullptr;
   SetAudio(settings, 'prmv', movie);
   SetAudio(settings, 'prtk', track);
   u32 channels = 0;

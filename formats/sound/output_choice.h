@@ -36,6 +36,7 @@ class OutputChoice {
   OwnedInstance& Component() { return usesAudioSettings ? audioSettings_ : soundSettings_; }
   Status ClosingOnFailure(Status status);
   Status Configure(Movie movie, Track track);
+  Status ForgetSource();
   Status GiveSource(Movie movie, Track track);
   Status GiveBackChannels(u32 channelsOfSource);
   Status DescribeComponent(OwnedHandle& description);
@@ -46,7 +47,7 @@ class OutputChoice {
 
   FourCC fileType_;
   std::optional<exporting::StreamSound> chosen_;
-  bool audioSettingsKnowChosen_ = false;
+  bool audioSettingsKnowChosen_ = false, audioSettingsKnowMovie_ = false;
   OwnedInstance soundSettings_, audioSettings_;
 };
 
