@@ -158,8 +158,12 @@ ComponentResult RunSettingsDialog(Settings* settings, StdCParamRecord* record, P
   HostCursorSetArrow();
 
   // A hook may have changed the settings, and Cancel takes that back too.
-  ScopeExit putBack(
-      [settings, before = settings->chain]() mutable { settings->chain = std::move(before); });
+  ScopeExit putBack([settings, chain = settings->chain, flags = settings->compressionFlags,
+                     colours = CopyOfHandle(settings->colourTable.Get())]() mutable {
+    settings->chain = std::move(chain);
+    settings->compressionFlags = flags;
+    settings->colourTable = std::move(colours);
+  });
   const ComponentResult result = run.Run();
   if (record || result == 0) putBack.Dismiss();
   if (remembersPlace) settings->savedWindowPosition = run.Place();

@@ -393,6 +393,25 @@ TEST_F(StdCDialog, OkStoresAHooksPresetAndCancelTakesItBack) {
   }
 }
 
+TEST_F(StdCDialog, CancelTakesBackAllOfAStoredPreset) {
+  const OwnedHandle preset = Stored(settings_);  // without colours
+  const StdCHookProc load = [](Dialog, i16 item, void* target, void* container) -> i16 {
+    const auto instance = static_cast<Instance>(reinterpret_cast<std::uintptr_t>(target));
+    if (item != 3) return item;
+    CallStdCompressionSetSettingsAtoms(instance, static_cast<AtomContainer>(container));
+    return -1;
+  };
+  Set('xprc',
+      settings::DialogClient{nullptr, load, preset.Get(), {6, 'P', 'r', 'e', 's', 'e', 't'}});
+  const OwnedHandle colours(HostColourTableGetStandard(8));
+  Set('clut', colours.Get());
+  Set('cflg', u16{0x54});
+  const Bytes before = BytesIn(Stored(settings_));
+  Do("3 2");
+  EXPECT_EQ(Ask(), 1);
+  EXPECT_EQ(BytesIn(Stored(settings_)), before);
+}
+
 TEST_F(StdCDialog, OnlyOkClearsTheCallersOptionInAHooksRecord) {
   std::vector<u32> seen;
   const StdCHookProc hook = [](Dialog, i16 item, void* target, void* refCon) {
