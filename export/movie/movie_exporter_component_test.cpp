@@ -143,6 +143,7 @@ TEST_F(MovieExporterTest, DisposesOfEachExportRecordOnceEvenAfterItsMovie) {
 }
 
 TEST_F(MovieExporterTest, SettingsComeBackFromTheirAtoms) {
+  const OwnedHandle unset = SettingsAtoms();
   ChooseVideo('rpza');
   ChooseSound('ima4', 1, 22050);
   SetAtom('vide', 'wdth', {0, 160, 0, 0});
@@ -181,6 +182,10 @@ TEST_F(MovieExporterTest, SettingsComeBackFromTheirAtoms) {
                        : std::ranges::equal(HandleBytes(again.Get()), HandleBytes(whole.Get())));
     return status;
   });
+
+  EXPECT_EQ(CallMovieExporterSetSettings(Exporter(), unset.Get()), kSuccess);
+  const OwnedHandle now = SettingsAtoms();
+  EXPECT_TRUE(std::ranges::equal(HandleBytes(now.Get()), HandleBytes(unset.Get())));
 }
 
 TEST_F(MovieExporterTest, OptionsOfAFilterAloneAreNoFilter) {

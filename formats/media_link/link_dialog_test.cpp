@@ -45,6 +45,13 @@ TEST_F(LinkDialog, KeepsOnlyAPlaceThatTheUserHasChanged) {
   ExpectItems({{4, R"(field "file:///C:/c.mov")"}, {6, R"(field "kind")"}});
   Confirm("4=mine");
   EXPECT_EQ(StoredAtom({'src '}), (Bytes{'m', 'i', 'n', 'e'}));
+
+  SaveMovie(movie_.get(), folder_ / "typed.mov");
+  movie_ = OpenMovieFile(folder_ / "typed.mov");
+  exporter_.Reset(HostComponentOpenDefault('spit', 'embd'));
+  ExpectItems({{6, R"(field "video/x-lumetra")"}});
+  Confirm("17");
+  EXPECT_EQ(StoredAtom({'type'}), std::nullopt);
 }
 
 TEST_F(LinkDialog, WhatItsItemsCannotShowSurvives) {

@@ -78,6 +78,9 @@ TEST_F(VideoDialog, OpensOnTheCompressorInUse) {
   Set('cmfr', FourCC{'gone'});
   ExpectItems({{9, R"(popup "JPEG")"}});
   ASSERT_EQ(Run("1"), 0);
+  Set('sptl', SptlRecord{'jpeg', 0x7FFF, 24, 512});  // which is no component any more
+  ExpectItems({{9, R"(popup "JPEG")"}});
+  ASSERT_EQ(Run("1"), 0);
 
   dialog_compressors::RegisterOther('able', "Other");
   Set('sptl', SptlRecord{'able', 0, 24, 512});
