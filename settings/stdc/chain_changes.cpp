@@ -8,8 +8,8 @@ void SetTiming(SettingsChain& chain, const TprlRecord& tprl) {
   const auto before = chain.Read<TprlRecord>('tprl');
   auto drat = chain.Read<DratRecord>('drat');
   chain.Write('tprl', tprl);
-  if (!before || !drat || drat->frameDuration != FrameMilliseconds(before->frameRate)) return;
-  drat->frameDuration = FrameMilliseconds(tprl.frameRate);
+  if (!before || !drat) return;
+  settings::FollowFrameRate(before->frameRate, tprl.frameRate, *drat);
   chain.Write('drat', *drat);
 }
 

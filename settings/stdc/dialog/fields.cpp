@@ -62,9 +62,7 @@ void CollectMotion(const Choices& choices, Collected& collected) {
   DratRecord& drat = values.drat;
   drat.dataRate =
       choices.UsesDataRate() ? take(kDataRateField, DataRateIn(choices), drat.dataRate) : 0;
-  // Without a frame rate, only the client can have known how long a frame lasts.
-  if (tprl.frameRate != 0 || choices.given.tprl.frameRate != 0)
-    drat.frameDuration = FrameMilliseconds(tprl.frameRate);
+  settings::FollowFrameRate(choices.given.tprl.frameRate, tprl.frameRate, drat);
 }
 
 }  // namespace

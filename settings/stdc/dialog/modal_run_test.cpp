@@ -57,6 +57,9 @@ TEST_F(StdCDialog, OkChangesNothingThatNobodyTouched) {
       EXPECT_EQ(Get<DratRecord>('drat'), (DratRecord{rate, 33, 1, 2}));
       EXPECT_EQ(BytesOf(Get<HardRecord>('hard')), BytesOf(hard)) << rate;
     }
+  Set('drat', DratRecord{777, 50, 1, 2});
+  Accept("17=12");
+  EXPECT_EQ(Get<DratRecord>('drat').frameDuration, 50u) << "the client's own";
 }
 
 TEST_F(StdCDialog, ASecondOkLeavesTheSettingsOfEveryCompressor) {

@@ -58,6 +58,9 @@ TEST_F(VideoDialog, KeepsWhatNobodyTouchedAndAllOnCancel) {
   EXPECT_EQ(GetBytes('ssta'), before);
   EXPECT_EQ(Run("34=1000 33=#1 15 24 9=JPEG 2"), 1);
   EXPECT_EQ(GetBytes('ssta'), before);
+  Set('drat', DratRecord{100000, 50, 256, 256});
+  ASSERT_EQ(Run("11=12 1"), 0);
+  EXPECT_EQ(Get<DratRecord>('drat').frameDuration, 50u) << "the client's own";
 }
 
 TEST_F(VideoDialog, ASecondOkChangesNothingForAnyCompressor) {

@@ -176,7 +176,7 @@ Values Collect(const Choices& choices) {
   if (isNew(choices.dataRateText, DataRateText(loaded)))
     values.drat.dataRate =
         static_cast<u32>(NumberIn(choices.dataRateText).value_or(0)) * kBytesPerKilobit;
-  values.drat.frameDuration = settings::FrameMilliseconds(values.tprl.frameRate);
+  settings::FollowFrameRate(loaded.tprl.frameRate, values.tprl.frameRate, values.drat);
 
   const bool followsRate =
       choices.limitKind == kStreamingLimit && values.drat.dataRate != loaded.drat.dataRate;
