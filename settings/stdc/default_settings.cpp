@@ -32,8 +32,9 @@ SourceTraits TraitsOf(const PixMap& map) {
 }  // namespace
 
 void SetDefaults(Settings* settings, const SourceTraits& traits, bool sequence) {
-  // The options were another compressor's, unless a client has set them first.
-  if (settings->chain.Find('sptl')) settings->chain.Remove('cdec');
+  // Options and maker were another compressor's, unless a client has set them first.
+  if (settings->chain.Find('sptl'))
+    for (const FourCC type : {'cdec', 'cmfr'}) settings->chain.Remove(type);
   if (sequence) {
     constexpr Fixed kFrameRate = 12 << 16;
     constexpr u32 kNothing = 0;

@@ -88,7 +88,7 @@ TEST_F(DefaultSettings, TakeNoColoursFromAShallowerImage) {
   EXPECT_FALSE(OwnedHandle(Get<Handle>('clut')));
 }
 
-TEST_F(DefaultSettings, ReplaceColoursAndOptionsOfTheLastOnes) {
+TEST_F(DefaultSettings, ReplaceColoursOptionsAndMakerOfTheLastOnes) {
   const OwnedHandle own(HostColourTableGetStandard(8));
   static_cast<ColourTableRecord*>(*own.Get())->entries[7].red = 1234;
   const OwnedHandle picture = Draw({NewPixels(8, own.Get())});
@@ -97,8 +97,9 @@ TEST_F(DefaultSettings, ReplaceColoursAndOptionsOfTheLastOnes) {
   EXPECT_TRUE(Has('cdec')) << "a client may set the options first";
   EXPECT_TRUE(OwnedHandle(Get<Handle>('clut')));
   Set('cflg', u16{0x10});
+  Set('cmfr', FourCC{'test'});
   EXPECT_EQ(CallStdCompressionDefaultsFromPixMap(settings_, NewPixels(32), 0), 0);
-  EXPECT_FALSE(Has('cdec'));
+  EXPECT_FALSE(Has('cdec') || Has('cmfr'));
   EXPECT_FALSE(OwnedHandle(Get<Handle>('clut')));
   EXPECT_EQ(Get<u16>('cflg'), 0x10);
 }
