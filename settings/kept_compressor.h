@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "host/owned_handle.h"
 #include "settings/records.h"
 
