@@ -127,7 +127,9 @@ struct Comparison {
         here = std::floor(there / frameSeconds) * frameSeconds;
         there = here + frameSeconds / 2;
       }
+      constexpr f64 kMoment = 0.0005;  // a cut may show the edge of a frame for less than that
       const auto shown = ShownAt(written, there);
+      if (!AreAlike(shown, ShownAt(written, there + kMoment))) continue;
       bool isRight = false;
       for (const int step : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
         if (isRight) break;
@@ -174,10 +176,11 @@ f64 CoarsestUnit(Movie movie) {
   return 1. / scale;
 }
 
-f64 EndOfPictures(Movie movie) {
+// The end of the last track of a type.
+f64 EndOf(FourCC mediaType, Movie movie) {
   f64 end = 0;
-  for (i32 index = 1; const Track track =
-                          HostMovieTrackWithCharacteristic(movie, index, 'vide', kTrackByMediaType);
+  for (i32 index = 1; const Track track = HostMovieTrackWithCharacteristic(movie, index, mediaType,
+                                                                           kTrackByMediaType);
        ++index)
     end = std::max(end, f64(HostTrackGetDuration(track)) / HostTimeScale(movie));
   return end;
@@ -213,7 +216,7 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   if (switches & 16) run(0, std::max(duration / 2, 1));  // it was used before
 
   const f64 scale = HostTimeScale(movie.get()), from = start / scale, seconds = duration / scale;
-  const f64 pictures = std::clamp(EndOfPictures(movie.get()) - from, 0., seconds);
+  const f64 pictures = std::clamp(EndOf('vide', movie.get()) - from, 0., seconds);
   const ComponentResult result = run(start, duration);
   if (result == kNoTrack && isEven && pictures == 0) return 0;  // there would be no frames
   if (result != kSuccess) Fail("refused", static_cast<f64>(result), {movie.get()});
@@ -228,11 +231,14 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   if (std::abs(is - due) > frameSeconds + unit + kUsualUnit)
     Fail("another end", is, {movie.get(), written.get()});
 
-  // A frame that belongs between two units may show either side.
-  Comparison comparison{original.get(),    from,         written.get(),
-                        std::min(due, is), frameSeconds, kUsualUnit + (isEven ? unit / 2 : 0)};
+  // Sound may go on for less than a unit behind its track's end. A frame that belongs between two
+  // units may show either side.
+  Comparison comparison{original.get(), from,
+                        written.get(),  std::min({due, is, EndOf('soun', movie.get()) - from}),
+                        frameSeconds,   kUsualUnit + (isEven ? unit / 2 : 0)};
   if (subtype != 'FLI ') comparison.OfSound(SoundOf(movie.get()));
-  if (isEven) comparison.duration = std::min(comparison.duration, pictures);
+  comparison.duration = std::min(due, is);
+  if (isEven) comparison.duration = std::min(pictures, EndOf('vide', written.get()));
   comparison.OfPictures();
   return 0;
 }
