@@ -166,8 +166,8 @@ ComponentResult ConverterGetInfo(SoundComponent* component, u32 sourceId, FourCC
   return CallSoundComponentGetInfo(component->source, sourceId, type, value);
 }
 
-ComponentResult ConverterForwardSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
-                                        const void* value) {
+ComponentResult ConverterSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
+                                 const void* value) {
   const FourCC name = OwnName(*component, type);
   if (!value && IsRecord(name)) return kBadParameter;
   const ComponentResult result = component->SetInfo(name, value);
@@ -175,23 +175,24 @@ ComponentResult ConverterForwardSetInfo(SoundComponent* component, u32 sourceId,
   return CallSoundComponentSetInfo(component->source, sourceId, type, value);
 }
 
-ComponentResult SourceGetInfo(SoundComponent* component, u32 sourceId, FourCC type, void* value) {
+ComponentResult ConverterGetInfo16(SoundComponent* component, u32 sourceId, FourCC type,
+                                   void* value) {
   return static_cast<Status>(ConverterGetInfo(component, sourceId, type, value));
 }
 
-ComponentResult SourceSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
-                              const void* value) {
-  return static_cast<Status>(ConverterForwardSetInfo(component, sourceId, type, value));
+ComponentResult ConverterSetInfo16(SoundComponent* component, u32 sourceId, FourCC type,
+                                   const void* value) {
+  return static_cast<Status>(ConverterSetInfo(component, sourceId, type, value));
 }
 
-ComponentResult SourceStopForward(SoundComponent* component, i16 value, u32 value2) {
+ComponentResult ConverterStopSource(SoundComponent* component, i16 value, u32 value2) {
   component->DropHeld();
   component->Reset();
   return CallSoundComponentStopSource(component->source, value, value2);
 }
 
-ComponentResult ForwardSourceSelector264(SoundComponent* component, u32 sourceId,
-                                         SoundParameterRecord* parameters, u32 flags) {
+ComponentResult ConverterStartSource(SoundComponent* component, u32 sourceId,
+                                     SoundParameterRecord* parameters, u32 flags) {
   component->DropHeld();
   component->output.sampleCount = 0;
   return CallSoundComponentStartSource(component->source, sourceId, parameters, flags);

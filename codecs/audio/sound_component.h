@@ -101,15 +101,16 @@ ComponentResult ConverterGetSourceData(SoundComponent* component, SoundBufferRec
 ComponentResult ConverterSetOutput(SoundComponent* component, const SoundBufferRecord* requested,
                                    SoundBufferRecord** actual);
 ComponentResult ConverterGetInfo(SoundComponent* component, u32 sourceId, FourCC type, void* value);
-ComponentResult ConverterForwardSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
-                                        const void* value);
-// The same for the components with a table, which widen the source's answer from 16 bits.
-ComponentResult SourceGetInfo(SoundComponent* component, u32 sourceId, FourCC type, void* value);
-ComponentResult SourceSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
-                              const void* value);
-ComponentResult SourceStopForward(SoundComponent* component, i16 value, u32 value2);
-ComponentResult ForwardSourceSelector264(SoundComponent* component, u32 sourceId,
-                                         SoundParameterRecord* parameters, u32 flags);
+ComponentResult ConverterSetInfo(SoundComponent* component, u32 sourceId, FourCC type,
+                                 const void* value);
+// The same for the components with a table, whose answers are 16 bits wide.
+ComponentResult ConverterGetInfo16(SoundComponent* component, u32 sourceId, FourCC type,
+                                   void* value);
+ComponentResult ConverterSetInfo16(SoundComponent* component, u32 sourceId, FourCC type,
+                                   const void* value);
+ComponentResult ConverterStopSource(SoundComponent* component, i16 value, u32 value2);
+ComponentResult ConverterStartSource(SoundComponent* component, u32 sourceId,
+                                     SoundParameterRecord* parameters, u32 flags);
 
 // ---- Dispatch ----
 
@@ -132,12 +133,12 @@ struct ConverterCanDo {
 // The dispatch function of a converter: only selectors from 256 up go to the source.
 template <class Type>
 ComponentResult DispatchSoundConverter(ComponentParamBlock* block, void* storage) {
-  using Selectors = SelectorTable<On<-1, OpenSoundComponent<Type>>, On<-2, ConverterClose>,
-                                  ConverterCanDo, Version<kConverterVersion>,
-                                  On<2, ConverterSetSource>, On<3, ConverterGetSource>,
-                                  On<4, ConverterGetSourceData>, On<5, ConverterSetOutput>,
-                                  On<259, ConverterGetInfo>, On<260, ConverterForwardSetInfo>,
-                                  On<262, SourceStopForward>, On<264, ForwardSourceSelector264>>;
+  using Selectors =
+      SelectorTable<On<-1, OpenSoundComponent<Type>>, On<-2, ConverterClose>, ConverterCanDo,
+                    Version<kConverterVersion>, On<2, ConverterSetSource>,
+                    On<3, ConverterGetSource>, On<4, ConverterGetSourceData>,
+                    On<5, ConverterSetOutput>, On<259, ConverterGetInfo>, On<260, ConverterSetInfo>,
+                    On<262, ConverterStopSource>, On<264, ConverterStartSource>>;
   return DispatchConverter<Selectors, &SoundComponent::source>(block, storage);
 }
 
@@ -149,8 +150,8 @@ ComponentResult DispatchSoundComponent(ComponentParamBlock* block, void* storage
                     On<-2, ConverterClose>, CanDoOrAsk<&SoundComponent::source>,
                     Version<0x00010013>, Unsupported<0>, Unsupported<1>, On<2, ConverterSetSource>,
                     Unsupported<3>, On<4, ConverterGetSourceData>, On<5, ConverterSetOutput>,
-                    Unsupported<256>, On<259, SourceGetInfo>, On<260, SourceSetInfo>,
-                    On<262, SourceStopForward>, On<264, ForwardSourceSelector264>>;
+                    Unsupported<256>, On<259, ConverterGetInfo16>, On<260, ConverterSetInfo16>,
+                    On<262, ConverterStopSource>, On<264, ConverterStartSource>>;
   return DispatchDelegating<Selectors, &SoundComponent::source>(block, storage);
 }
 

@@ -169,15 +169,15 @@ ComponentResult SetOutput(SoundComponent* compressor, const SoundBufferRecord* r
 ComponentResult StartSource(SoundComponent* compressor, u32 sourceId,
                             SoundParameterRecord* parameters, u32 flags) {
   if (const Status status = static_cast<Compressor*>(compressor)->BeginRun()) return status;
-  return ForwardSourceSelector264(compressor, sourceId, parameters, flags);
+  return ConverterStartSource(compressor, sourceId, parameters, flags);
 }
 
 using Selectors =
     SelectorTable<Unsupported<-6>, On<-5, Register>, On<-1, OpenSoundComponent<Compressor>>,
                   On<-2, ConverterClose>, CanDoOrAsk<&SoundComponent::source>, Version<0x00010031>,
                   On<2, ConverterSetSource>, On<4, GetSourceData>, On<5, SetOutput>,
-                  On<259, SourceGetInfo>, On<260, SourceSetInfo>, On<262, SourceStopForward>,
-                  On<264, StartSource>>;
+                  On<259, ConverterGetInfo16>, On<260, ConverterSetInfo16>,
+                  On<262, ConverterStopSource>, On<264, StartSource>>;
 
 }  // namespace
 }  // namespace audio::qdm2
