@@ -342,6 +342,16 @@ TEST_P(H261DataRate, ASlideShowStaysSharp) {
 INSTANTIATE_TEST_SUITE_P(Bytes, H261DataRate,
                          testing::Combine(testing::Values(300, 2500), testing::Bool()));
 
+TEST(H261Encoder, ATitleOverBlackIsShownAtOnce) {
+  Sequence sequence(kQcif, {.dataRate = BytesPerFrame(250)});
+  for (int n = 0; n < 30; ++n)
+    sequence.Put(film::Paint(kWidth, kHeight, [](int, int) { return Rgb{}; }));
+  const char kind = sequence.Put(film::Paint(kWidth, kHeight, [](int x, int y) {
+    return y / 16 == 4 && x / 4 % 2 == 0 && (x + y) % 7 > 1 ? Rgb{235, 235, 235} : Rgb{};
+  }));
+  EXPECT_EQ(kind, 'P') << sequence.kinds;
+}
+
 TEST(H261Encoder, FastModeShowsASceneThatItsBufferNeverHolds) {
   constexpr int kCut = 8;
   const Frame frames[] = {film::Still(352, 288, false), film::Still(352, 288, true)};

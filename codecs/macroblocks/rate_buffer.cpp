@@ -47,7 +47,10 @@ f64 RateBuffer::Target(DataRate rate, bool intra, int lumaSamples) const {
 }
 
 bool RateBuffer::Accepts(DataRate rate, f64 bits, f64 target) const {
-  return startingUp_ ? bits < 2 * target : mayOverflow_ || bits < Room(rate);
+  if (!startingUp_) return mayOverflow_ || bits < Room(rate);
+  // A title over black is no cut, so it is predicted, but no frame's share ever holds it.
+  const bool predicted = target <= rate.BitsPerFrame();
+  return bits < 2 * target || (predicted && bits < creditSeconds_ * rate.bitsPerSecond);
 }
 
 void RateBuffer::Count(DataRate rate, f64 bits, bool fast, bool refused) {

@@ -13,8 +13,8 @@ TEST(RateBuffer, StartsUpOnThreeSecondsOfCredit) {
   EXPECT_EQ(buffer.Target(kRate, false, kSamples), 1000);
   EXPECT_EQ(buffer.Target(kRate, true, kSamples), 8000);
   EXPECT_EQ(buffer.Target(kRate, true, 375), 3000);  // 8 bits a sample
-  EXPECT_TRUE(buffer.Accepts(kRate, 1999, 1000));
-  EXPECT_FALSE(buffer.Accepts(kRate, 2000, 1000));
+  EXPECT_TRUE(buffer.Accepts(kRate, 15999, 8000));
+  EXPECT_FALSE(buffer.Accepts(kRate, 16000, 8000));
 
   RateBuffer fast = buffer;
   for (int frame = 0; frame < 12; ++frame) {
@@ -50,6 +50,15 @@ TEST(RateBuffer, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
   }
   EXPECT_EQ(buffer.Target(kRate, false, kSamples), 1500);
   EXPECT_EQ(fast.Target(kRate, false, kSamples), 1100);
+}
+
+TEST(RateBuffer, StartUpAcceptsAPredictedPictureThatItsCreditHolds) {
+  RateBuffer buffer;
+  buffer.Count(kRate, 10000, false);
+  const f64 predicted = buffer.Target(kRate, false, kSamples);
+  EXPECT_TRUE(buffer.Accepts(kRate, 13999, predicted));
+  EXPECT_FALSE(buffer.Accepts(kRate, 14000, predicted));
+  EXPECT_FALSE(buffer.Accepts(kRate, 13999, buffer.Target(kRate, true, kSamples)));
 }
 
 TEST(RateBuffer, AcceptsAndPaysOffWhatWaitingDoesNotMakeFit) {
