@@ -125,6 +125,7 @@ ComponentResult JpegPreCompress(JpegCompressor* compressor, FrameCompressRequest
 
   if (description.depth == kGrayDepth) {
     capabilities.wantedDepth = request->source.pixelSize == 32 ? 32 : kGrayDepth;
+    request->preferredFormat = 0;
   } else if (description.depth == 24 || description.depth == 32) {
     const bool takenAsIs = format == 'yuvs' || format == 'yuvu' || format == '2vuy' ||
                            format == 'r408' || format == 'v408';

@@ -139,7 +139,8 @@ TEST_F(JpegComponent, ReadsBandsWhereTheyLie) {
       request.capabilities = &capabilities;
       request.source = **map;
       request.source.bounds = kArea;
-      request.spatialQuality = 2000;  // counts as the best
+      request.spatialQuality = 2000;     // counts as the best
+      request.preferredFormat = 'yuvs';  // of the source before
       ASSERT_EQ(CallImageCodecPreCompress(codec, &request), kSuccess);
       EXPECT_EQ(capabilities.wantedDepth, c.wantedDepth);
       EXPECT_EQ(request.preferredFormat, c.preferredFormat);
