@@ -60,7 +60,7 @@ void RateBuffer::Count(DataRate rate, f64 bits, bool fast, bool refused) {
     fullness_ += bits - rate.BitsPerFrame();
     if (fast) fullness_ = std::max(fullness_, 0.0);
   }
-  mayOverflow_ = fast && refused && fullness_ <= 0;
+  mayOverflow_ = refused && fullness_ <= 0;
 }
 
 void RateBuffer::CountInStartUp(DataRate rate, f64 bits, bool usesUpItsTime) {

@@ -62,16 +62,18 @@ TEST(RateBuffer, StartUpAcceptsAPredictedPictureThatItsCreditHolds) {
 }
 
 TEST(RateBuffer, AcceptsAndPaysOffWhatWaitingDoesNotMakeFit) {
-  RateBuffer buffer;
-  for (const int bits : {24000, 1000, 0}) buffer.Count(kRate, bits, true);
-  EXPECT_FALSE(buffer.Accepts(kRate, 3000, 1000));
-  buffer.Count(kRate, 0, true, true);
-  EXPECT_TRUE(buffer.Accepts(kRate, 30000, 1000));
-  buffer.Count(kRate, 30000, true);
-  int waited = 0;
-  for (; !buffer.HasRoom(kRate) && waited < 99; ++waited) buffer.Count(kRate, 0, true, true);
-  EXPECT_NEAR(waited, 28, 2);
-  EXPECT_FALSE(buffer.Accepts(kRate, 3000, 1000));
+  for (const bool fast : {false, true}) {
+    RateBuffer buffer;
+    for (const int bits : {24000, 1000, 0}) buffer.Count(kRate, bits, fast);
+    EXPECT_FALSE(buffer.Accepts(kRate, 30000, 1000));
+    buffer.Count(kRate, 0, fast, true);
+    EXPECT_TRUE(buffer.Accepts(kRate, 30000, 1000));
+    buffer.Count(kRate, 30000, fast);
+    int waited = 0;
+    for (; !buffer.HasRoom(kRate) && waited < 99; ++waited) buffer.Count(kRate, 0, fast, true);
+    EXPECT_NEAR(waited, 28, 2);
+    EXPECT_FALSE(buffer.Accepts(kRate, 3000, 1000));
+  }
 }
 
 }  // namespace
