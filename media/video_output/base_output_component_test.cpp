@@ -88,6 +88,7 @@ TEST_F(VideoOutputTest, EndsTheUseThatItBeganAlsoForAnotherTarget) {
   ASSERT_EQ(CallVideoOutputBegin(first.Get()), kSuccess);
   ASSERT_EQ(CallVideoOutputBegin(other.Get()), kSuccess);
   ASSERT_EQ(CallComponentSetTarget(first.Get(), other.Get()), kSuccess);
+  EXPECT_EQ(CallVideoOutputSetEchoPort(first.Get(), &port), kSuccess);
   EXPECT_EQ(CallVideoOutputEnd(first.Get()), kSuccess);
   EXPECT_EQ(StandInEchoPortOf(first.Get()), nullptr);
   EXPECT_EQ(CallVideoOutputBegin(second.Get()), kSuccess);
