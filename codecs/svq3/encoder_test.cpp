@@ -269,6 +269,19 @@ TEST(Svq3Encoder, ASlideShowStaysSharpWithinADataRate) {
   }
 }
 
+// The first key picture may miss the colour by a shade, so that the next frame counts as a cut too.
+TEST(Svq3Encoder, AFlatSceneIsNoEndlessCutWithinADataRate) {
+  const Frame photograph = film::Photograph(96, 64, 0);
+  for (const u8 level : {0, 40, 235}) {
+    const Frame flat = film::Paint(96, 64, [&](int, int) {
+      return macroblocks::Rgb{level, level, level};
+    });
+    Sequence sequence(96, 64);
+    for (int n = 0; n < 40; ++n) sequence.Code(n < 25 ? photograph : flat, AtRate(30));
+    EXPECT_LE(std::ranges::count(sequence.kinds.substr(25), 'K'), 2) << sequence.kinds;
+  }
+}
+
 TEST(Svq3Encoder, SkipsFramesAtARateItCannotHoldButNoForcedKeyFrame) {
   Sequence sequence(32, 32);
   FrameRequest request{.rate = {0, 1, 1000, 30}};

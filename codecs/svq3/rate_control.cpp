@@ -148,7 +148,11 @@ void RateControl::EndKey(const PictureAccount& account) {
 
 int RateControl::BeginCut() {
   AverageKeyQuantiser(usual_);
-  return Limited() ? static_cast<int>(keyQuantiser_) : Held(usual_ - kKeyAdvantage);
+  const int ofLastKey = Held(usual_ - kKeyAdvantage);
+  if (!Limited()) return ofLastKey;
+  // Right behind a key picture this may be the same flat scene, whose colour was missed by a shade.
+  const int usual = static_cast<int>(keyQuantiser_);
+  return afterKey_ ? std::min(usual, ofLastKey / 2) : usual;
 }
 
 // Nobody has planned for a cut, and the next key picture needs its own part. But even in debt a
