@@ -27,9 +27,12 @@ class SampleBuffer {
     return kSuccess;
   }
 
+  // What is handed out in place of a sample has none of the media's descriptions.
   void Replace(OwnedHandle data, OwnedHandle description, ExportDataRequest& request) {
     data_ = std::move(data);
     description_ = std::move(description);
+    request.descriptionSeed = -1;
+    request.sampleFlags = 0;
     HandOut(request);
   }
 

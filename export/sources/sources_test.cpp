@@ -215,6 +215,7 @@ TEST_F(SourcesTest, AnEmptySampleKeepsThePictureBeforeIt) {
       else
         EXPECT_EQ(PictureAt(source_, time), time < 60 ? first : second);
     }
+    EXPECT_NE(Fetch(10).descriptionSeed, Fetch(20).descriptionSeed) << "they are of two kinds";
   }
 }
 
