@@ -81,6 +81,13 @@ TEST_F(MovieDrawing, EachTimeShowsItsSampleAndGapsAreErased) {
     EXPECT_EQ(Shown(time, 3, 1), letters) << time;
 }
 
+TEST_F(MovieDrawing, ASampleWithoutBytesKeepsThePictureInAnyOrder) {
+  AddLetters(1, {"a", "", "", "b", ""});
+  for (const auto& [time, letter] :
+       {std::pair(20, "a"), {40, "b"}, {10, "a"}, {30, "b"}, {40, "b"}, {20, "a"}})
+    EXPECT_EQ(Shown(time, 1, 1), letter) << time;
+}
+
 TEST_F(MovieDrawing, TracksLieByLayerWithinTheirClips) {
   const Track first = AddLetters(3, {"aaa", "AAA"}), second = AddLetters(3, {"bbb"});
   AddSoundTrack(movie_.get(), TestTone(10));

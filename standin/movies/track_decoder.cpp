@@ -25,7 +25,12 @@ Status TrackDecoder::MoveTo(const MediaRecord& media, i64 sample) {
     decompressor_.reset();
     shown = kNone;
   }
-  for (i64 next = media.samples.KeyAtOrBefore(sample, shown + 1); next <= sample; ++next)
+  // A sample without bytes keeps the picture before it, so nothing can begin there.
+  const i64 first = shown + 1;
+  i64 next = media.samples.KeyAtOrBefore(sample, first);
+  while (next > first && media.samples.Sample(next).bytes == 0)
+    next = media.samples.KeyAtOrBefore(next - 1, first);
+  for (; next <= sample; ++next)
     if (const Status status = Decode(media, next)) return status;
   shown_ = sample;
   return kSuccess;
