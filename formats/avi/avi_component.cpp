@@ -20,16 +20,19 @@ using exporting::AnswerCode;
 // stills among them; 0 unless that is between a tenth and a hundred.
 Status FindFrameRate(const DataSource& video, bool beginsInMovie, Fixed& rate) {
   constexpr std::size_t kMostPictures = 600;  // whole milliseconds at all usual rates
-  std::vector<i64> durations;
+  const i64 end = DurationOf(video, video.timeScale).value_or(INT64_MAX);
+  // A range may begin and end in the middle of a picture; such parts count only if there is no more.
+  std::vector<i64> durations, parts;
   ExportDataRequest picture;
-  for (i64 time = 0; durations.size() < kMostPictures; time += durations.back()) {
+  for (i64 time = 0; durations.size() < kMostPictures;) {
     const Status status = video.Fetch(time, picture, DataSource::kTimesOnly);
     if (status == kOutOfMemory) return status;
     if (status != kSuccess) break;
-    durations.push_back(std::max<i64>(picture.sampleDuration, 1));
+    const i64 begin = std::exchange(time, time + std::max<i64>(picture.sampleDuration, 1));
+    const bool isWhole = time <= end && (begin > 0 || !beginsInMovie);
+    (isWhole ? durations : parts).push_back(std::min(time, end) - begin);
   }
-  // A range may begin in the middle of a picture.
-  if (beginsInMovie && durations.size() > 1) durations.erase(durations.begin());
+  if (durations.empty()) durations = std::move(parts);
   rate = 0;
   if (durations.empty()) return kSuccess;
 

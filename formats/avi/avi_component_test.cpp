@@ -114,6 +114,19 @@ TEST_F(AviExport, AFilmKeepsItsRateAndPicturesBehindTitlesAndInMilliseconds) {
   }
 }
 
+TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
+  ChooseVideo('raw ');
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.count = 2, .duration = 3000});
+  for (const auto& [start, duration] : {std::pair(1200, 600), {0, 600}, {2700, 600}, {5400, 600}}) {
+    SCOPED_TRACE(start);
+    ASSERT_EQ(Export(movie.get(), nullptr, start, duration), kSuccess);
+    const Avi avi = Walk();
+    EXPECT_EQ(avi.frameMicroseconds * avi.totalFrames, 1'000'000);
+    EXPECT_EQ(avi.totalFrames, start == 2700 ? 2 : 1);
+  }
+}
+
 TEST_F(AviExport, TheDefaultDataRateIsKeptAtAnyFrameRate) {
   constexpr int kSeconds = 4;
   for (const i32 rate : {10, 25, 30}) {
