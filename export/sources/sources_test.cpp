@@ -116,6 +116,17 @@ TEST_F(SourcesTest, ARangeNeverShrinksInACoarserScale) {
   }
 }
 
+TEST_F(SourcesTest, TellsWhichPartOfItsFramesTheMovieShows) {
+  AddPictureTrack(movie_.get());
+  const FourCC clean = 'clea';
+  HostTrackSetProperty(movie_.get(), 'visu', 'apmd', sizeof clean, &clean);
+  for (const Bool8 renders : {0, 1}) {
+    Set('vcom', renders);
+    ASSERT_EQ(Open('vide'), kSuccess);
+    EXPECT_EQ(Ask<FourCC>('srap'), clean);
+  }
+}
+
 TEST_F(SourcesTest, AFilmTooLongForItsMediasScaleCountsLikeItsMovie) {
   const Track track =
       AddPictureTrack(movie_.get(), {.count = 2, .duration = 45000, .timeScale = 90000});

@@ -97,6 +97,9 @@ TEST_P(BothRoads, ATrackOfNoChosenSizeIsShownLikeItsSource) {
   const std::vector<u8> header = Written(source).atoms.at("tkhd");
   EXPECT_EQ(LoadBig<u32>(&header[76]) >> 16, 64u);
   EXPECT_EQ(LoadBig<u32>(&header[80]) >> 16, 32u);
+
+  const std::vector<u8> chosen = Written(source.Answer('wdth', 32 << 16)).atoms.at("tkhd");
+  EXPECT_EQ(LoadBig<u32>(&chosen[76]) >> 16, 32u) << "as wide as its frames";
 }
 
 // The limit of a codec whose level nobody knows.
@@ -230,8 +233,11 @@ TEST_F(VideoExportTest, BarsAndCutsFollowTheShapeInWhichPicturesAreShown) {
     source->Compress('jpeg').Answer('swid', 64 << 16).Answer('shgt', 48 << 16);
     source->Answer('wdth', 128 << 16).Answer('hegt', 128 << 16).Answer('scam', 'lett');
 
-    for (const FourCC mode : {0, 'clas', 'enco', 'prod', 'clea'}) {
+    // Edges that a clean aperture would hide are shown in the other modes.
+    for (const FourCC mode :
+         {FourCC{'clea'}, FourCC{0}, FourCC{'clas'}, FourCC{'enco'}, FourCC{'prod'}}) {
       SCOPED_TRACE(testing::Message() << source->descriptions[0][4] << mode);
+      if (mode == 0) Describe(source->descriptions[0], 'clap', {72, 1, 36, 1, 0, 1, 0, 1});
       source->Answer('srap', mode);
       exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
       const std::vector<u8> rgb = DecodeJpeg(written_.Bytes(Written(*source).samples.at(0))).rgb;
