@@ -16,12 +16,12 @@ namespace {
 using namespace formats;
 using exporting::AnswerCode;
 
-// How many pictures a second a movie's source has, as far as its first ones tell and without the
-// stills among them; 0 unless that is between a tenth and a hundred.
+// How many pictures a second a movie's source has, as far as its first ones tell; 0 unless that is
+// between a tenth and a hundred.
 Status FindFrameRate(const DataSource& video, bool beginsInMovie, Fixed& rate) {
   constexpr std::size_t kMostPictures = 600;  // whole milliseconds at all usual rates
   const i64 end = DurationOf(video, video.timeScale).value_or(INT64_MAX);
-  // A range may begin and end in the middle of a picture; such parts count only if there is no more.
+  // A range may begin and end in the middle of a picture; such parts count only if all are parts.
   std::vector<i64> durations, parts;
   ExportDataRequest picture;
   for (i64 time = 0; durations.size() < kMostPictures;) {
@@ -36,12 +36,13 @@ Status FindFrameRate(const DataSource& video, bool beginsInMovie, Fixed& rate) {
   rate = 0;
   if (durations.empty()) return kSuccess;
 
+  // Stills tell nothing of the rate, nor do pictures that are held for a second frame or were cut.
   std::ranges::sort(durations);
-  const i64 usual = durations[(durations.size() - 1) / 2];
-  const auto stills = std::ranges::upper_bound(durations, 2 * usual);
-  const i64 count = stills - durations.begin(),
-            sum = std::accumulate(durations.begin(), stills, i64{0}),
-            second = count * video.timeScale;
+  std::erase_if(durations, [usual = durations[(durations.size() - 1) / 2]](i64 duration) {
+    return 2 * duration > 3 * usual || 3 * duration < 2 * usual;
+  });
+  const i64 sum = std::accumulate(durations.begin(), durations.end(), i64{0}),
+            second = std::ssize(durations) * video.timeScale;
   if (sum * 100 >= second && sum <= second * 10) rate = static_cast<Fixed>((second << 16) / sum);
   return kSuccess;
 }

@@ -114,6 +114,17 @@ TEST_F(AviExport, AFilmKeepsItsRateAndPicturesBehindTitlesAndInMilliseconds) {
   }
 }
 
+TEST_F(AviExport, PicturesThatAreHeldOrWereCutLeaveTheRate) {
+  std::vector<TestSamples> pictures;
+  for (i32 n = 0; n < 40; ++n)
+    pictures.push_back({TestPicture(4, 4, n), n == 30 ? 10 : n % 7 == 3 ? 48 : 24});
+  const OwnedMovie movie = NewTestMovie();
+  AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('raw ', 4, 4, 24), pictures);
+  ChooseVideo('raw ');
+  ASSERT_EQ(Export(movie.get()), kSuccess);
+  EXPECT_EQ(Walk().frameMicroseconds, 40000);
+}
+
 TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
   ChooseVideo('raw ');
   const OwnedMovie movie = NewTestMovie();
