@@ -183,6 +183,16 @@ TEST_F(MovieExportTest, AnImpossibleDurationCountsAsNone) {
   }
 }
 
+TEST_F(MovieExportTest, WhatASourceDeliversBeyondADurationOfNothingStays) {
+  const std::vector<i16> tone = TestTone(4410);
+  ScriptedSource pictures = ScriptedSource::Pictures(), sound = ScriptedSource::Sound(tone);
+  pictures.Compress('jpeg').Answer('dura', TimeRecord{0, 600, nullptr}).AddTo(Exporter());
+  sound.TellDuration().AddTo(Exporter());
+  ChooseSound('twos');
+  ASSERT_EQ(ExportSources(), kSuccess);
+  EXPECT_EQ(HostMovieGetDuration(OpenMovieFile(file_).get()), 240);
+}
+
 TEST_F(MovieExportTest, SourcesAreFlattenedOnlyWithBothSwitches) {
   static std::vector<FourCC> events;
   Set('stgr', StorageEventHook{[](FourCC event, Movie movie, Instance, Handle, FourCC, void*) {

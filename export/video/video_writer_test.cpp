@@ -228,6 +228,15 @@ TEST_F(VideoExportTest, BarsAndCutsFollowTheShapeInWhichPicturesAreShown) {
                  compressed = ScriptedSource::Pictures(anamorphic);
   compressed.samples[0].bytes = written_.Bytes(Written(plain.Compress('jpeg', 1023)).samples.at(0));
   compressed.descriptions = {TestImageDescription('jpeg', 72, 48, 24)};
+  const auto rowsShown = [&](ScriptedSource& source) {
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    const std::vector<u8> rgb = DecodeJpeg(written_.Bytes(Written(source).samples.at(0))).rgb;
+    i32 rows = 0;
+    for (i32 row = 0; row < 128; ++row)
+      rows += std::ranges::any_of(std::span(rgb).subspan(row * 384, 384),
+                                  [](u8 level) { return level > 48; });
+    return rows;
+  };
   for (ScriptedSource* const source : {&plain, &compressed}) {
     Describe(source->descriptions[0], 'pasp', {10, 11});
     source->Compress('jpeg').Answer('swid', 64 << 16).Answer('shgt', 48 << 16);
@@ -239,14 +248,11 @@ TEST_F(VideoExportTest, BarsAndCutsFollowTheShapeInWhichPicturesAreShown) {
       SCOPED_TRACE(testing::Message() << source->descriptions[0][4] << mode);
       if (mode == 0) Describe(source->descriptions[0], 'clap', {72, 1, 36, 1, 0, 1, 0, 1});
       source->Answer('srap', mode);
-      exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
-      const std::vector<u8> rgb = DecodeJpeg(written_.Bytes(Written(*source).samples.at(0))).rgb;
-      i32 rows = 0;
-      for (i32 row = 0; row < 128; ++row)
-        rows += std::ranges::any_of(std::span(rgb).subspan(row * 384, 384),
-                                    [](u8 level) { return level > 48; });
-      EXPECT_NEAR(rows, 96, 1);
+      EXPECT_NEAR(rowsShown(*source), 96, 1);
     }
+    source->answers.erase('swid');
+    source->Answer('srap', FourCC{0});
+    EXPECT_NEAR(rowsShown(*source), 94, 1) << "by the pixels alone";
   }
 }
 

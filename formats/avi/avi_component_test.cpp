@@ -136,6 +136,8 @@ TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
     EXPECT_EQ(avi.frameMicroseconds * avi.totalFrames, 1'000'000);
     EXPECT_EQ(avi.totalFrames, start == 2700 ? 2 : 1);
   }
+  ASSERT_EQ(Export(movie.get(), nullptr, 1800), kSuccess);
+  EXPECT_NEAR(Walk().frameMicroseconds, 5e6, 100) << "as long as the slide that is there whole";
 }
 
 TEST_F(AviExport, TheDefaultDataRateIsKeptAtAnyFrameRate) {
