@@ -210,25 +210,49 @@ TEST_F(AudioReader, JoinsTheSoundOfDvFramesWithoutSeams) {
   EXPECT_EQ(left, Joined({Counting(0, 4800), Samples(6)}));
 }
 
-// Each frame holds 1600 samples of its own number.
+// Each frame holds 1600 samples of its own number, from 1.
+OwnedMovie MovieOfDvSound(int count, int duration) {
+  dv::LibdvEncoder encoder(dv::System::k525x60);
+  std::vector<TestSamples> frames;
+  for (int number = 1; number <= count; ++number) {
+    Samples left(2000, static_cast<i16>(number)), right = left;
+    frames.push_back({dv::FrameWithoutSound(dv::System::k525x60), duration});
+    EXPECT_EQ(encoder.EncodeAudio(left, right, 48000, frames.back().bytes), 1600);
+  }
+  OwnedMovie movie = NewTestMovie();
+  AddTrackOf(movie.get(), 'soun', 48000, TestSoundDescription('vdva', 2, 16, 48000), frames);
+  return movie;
+}
+
 TEST_F(AudioReader, DvSoundStaysWithItsPictures) {
   constexpr int kFrames = 120;
-  dv::LibdvEncoder encoder(dv::System::k525x60);
   for (const int duration : {1500, 1700}) {
-    movie = NewTestMovie();
-    std::vector<TestSamples> frames;
-    for (int number = 0; number < kFrames; ++number) {
-      Samples left(2000, static_cast<i16>(number)), right = left;
-      frames.push_back({dv::FrameWithoutSound(dv::System::k525x60), duration});
-      ASSERT_EQ(encoder.EncodeAudio(left, right, 48000, frames.back().bytes), 1600);
-    }
-    AddTrackOf(movie.get(), 'soun', 48000, TestSoundDescription('vdva', 2, 16, 48000), frames);
+    movie = MovieOfDvSound(kFrames, duration);
     Open(48000, 2);
     const Samples sound = ReadAll(1000000);
-    for (int number = 0; number < kFrames; ++number)
-      ASSERT_NEAR(sound[2 * (number * duration + duration / 2)], number, 1);
+    for (int number = 1; number <= kFrames; ++number)
+      ASSERT_NEAR(sound[2 * (number * duration - duration / 2)], number, 1);
     Set('xmov', 'time', TimeRecord{0, 48000, nullptr});
     EXPECT_EQ(ReadAll(777), sound);
+  }
+}
+
+// As a recorder writes them that lost the frames behind.
+TEST_F(AudioReader, DvFramesMayLastLongerThanTheirSound) {
+  constexpr int kFrames = 5;
+  for (const int duration : {3200, 96000}) {
+    movie = MovieOfDvSound(kFrames, duration);
+    for (const int rate : {48000, 24000}) {
+      Open(rate, 2);
+      const Samples sound = ReadAll();
+      const int each = duration / (48000 / rate);
+      ASSERT_EQ(sound.size(), 2u * kFrames * each);
+      for (int number = 1; number <= kFrames; ++number) {
+        const int begin = (number - 1) * each;
+        EXPECT_NEAR(sound[2 * (begin + 400)], number, 1);
+        EXPECT_EQ(sound[2 * (begin + each - 400)], 0);
+      }
+    }
   }
 }
 

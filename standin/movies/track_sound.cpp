@@ -99,6 +99,7 @@ Status TrackSound::AddTo(const TrackRecord& track, i64 frame, std::span<Sample> 
   const u32 channels = listener_.layout.Channels();
   if (std::exchange(frame_, frame) != frame) editEnd_ = frame;
   while (!sum.empty()) {
+    const i64 first = frame_;
     Status status = frame_ == editEnd_ ? BeginEdit(track) : kSuccess;
     const auto frames =
         static_cast<std::size_t>(std::min<i64>(sum.size() / channels, editEnd_ - frame_));
@@ -107,7 +108,7 @@ Status TrackSound::AddTo(const TrackRecord& track, i64 frame, std::span<Sample> 
       editEnd_ = frame_;  // so that another try starts anew
       return status;
     }
-    sum = sum.subspan(frames * channels);
+    sum = sum.subspan(static_cast<std::size_t>(frame_ - first) * channels);
   }
   return kSuccess;
 }
@@ -129,7 +130,7 @@ Status TrackSound::AddWithinEdit(const TrackRecord& track, std::span<Sample> sum
   };
   while (isPlaying_ && !sum.empty())
     if (const Status status = Feed(track, sum.size(), sink)) return status;
-  frame_ = end;
+  frame_ = std::min(end, editEnd_);
   return kSuccess;
 }
 
@@ -154,17 +155,14 @@ Status TrackSound::Seek(const TrackRecord& track, const TrackEdit& edit) {
   const MediaRecord& media = *track.media;
   const f64 end = static_cast<f64>(media.samples.Duration());
   editRate_ = RateOf(edit);
-  const i64 frames = frame_ - listener_.FrameAt(edit.span.begin, track.movie.timeScale);
-  const auto timeAt = [&](f64 unitsPerSecond) {
-    return static_cast<f64>(edit.mediaTime) +
-           static_cast<f64>(frames) * editRate_ * unitsPerSecond / listener_.rate;
-  };
+  editStart_ = listener_.FrameAt(edit.span.begin, track.movie.timeScale);
+  editMediaTime_ = edit.mediaTime;
   if (end == 0) return kSuccess;
-  const u32 description = RunAt(media, std::min(timeAt(media.timeScale), end - 1)).description;
+  const u32 description = RunAt(media, std::min(MediaTime(media.timeScale), end - 1)).description;
   if (const Status status = OpenChain(track, description)) return status;
 
   const f64 unitsPerSecond = UnitsPerSecond(media, sound_.format);
-  const f64 time = timeAt(unitsPerSecond),
+  const f64 time = MediaTime(unitsPerSecond),
             framesPerUnit = sound_.format.sampleRate / unitsPerSecond;
   if (time >= end) return kSuccess;
   f64 start = std::max(time - chain_->FramesReached() / framesPerUnit, 0.0);
@@ -175,9 +173,15 @@ Status TrackSound::Seek(const TrackRecord& track, const TrackEdit& edit) {
   return StartChain(first, (time - static_cast<f64>(first.time)) * framesPerUnit);
 }
 
+f64 TrackSound::MediaTime(f64 unitsPerSecond) const {
+  return static_cast<f64>(editMediaTime_) +
+         static_cast<f64>(frame_ - editStart_) * editRate_ * unitsPerSecond / listener_.rate;
+}
+
 Status TrackSound::StartChain(const SampleRun& first, f64 firstFrame) {
   nextSample_ = first.first;
   chainTime_ = first.time;
+  chainFrame_ = frame_;
   return chain_->Start(firstFrame);
 }
 
@@ -213,6 +217,19 @@ bool TrackSound::HasDrifted(const MediaRecord& media, const SampleRun& next) con
   return std::abs(heard - due) > kMostSeconds;
 }
 
+// Sound that has drifted goes on where it should be. Where the sample there has none, since it
+// lasts longer than its sound, there is a pause up to the next one.
+Status TrackSound::MeetSample(const TrackRecord& track, const SampleRun& next) {
+  if (frame_ != chainFrame_) return BeginEdit(track);
+  const f64 unitsPerSecond = UnitsPerSecond(*track.media, sound_.format);
+  const f64 seconds = (static_cast<f64>(next.time) - MediaTime(unitsPerSecond)) / unitsPerSecond;
+  if (seconds <= 0) return StartChain(next, -seconds * sound_.format.sampleRate);
+  isPlaying_ = false;
+  const i64 pause = std::max(std::llround(seconds / editRate_ * listener_.rate), 1LL);
+  editEnd_ = std::min(editEnd_, frame_ + pause);
+  return kSuccess;
+}
+
 // Reads no more than is missing: bytes further on may be lost, and are nobody's failure yet.
 Status TrackSound::Feed(const TrackRecord& track, std::size_t missingSamples,
                         const SampleSink& sink) {
@@ -225,7 +242,7 @@ Status TrackSound::Feed(const TrackRecord& track, std::size_t missingSamples,
     if (status == kSuccess) status = OpenChain(track, run.description);
     return status == kSuccess ? StartChain(run) : status;
   }
-  if (HasDrifted(media, run)) return BeginEdit(track);
+  if (HasDrifted(media, run)) return MeetSample(track, run);
   if (IsDvSound(sound_.format.format) && run.duration > 1) run = run.Part(0, 1);
 
   const f64 seconds =

@@ -44,14 +44,18 @@ class TrackSound {
   Status Feed(const TrackRecord& track, std::size_t missingSamples, const SampleSink& sink);
   Status StartChain(const SampleRun& first, f64 firstFrame = 0);
   bool HasDrifted(const MediaRecord& media, const SampleRun& next) const;
+  Status MeetSample(const TrackRecord& track, const SampleRun& next);
+  f64 MediaTime(f64 unitsPerSecond) const;
 
   const SoundListener listener_;
   i64 frame_ = -1;
-  i64 editEnd_ = 0;  // a frame
+  i64 editStart_ = 0, editEnd_ = 0;  // frames; a pause in the edit ends it early
+  i64 editMediaTime_ = 0;
   f64 editRate_ = 1;
   bool isPlaying_ = false;  // else silence follows what is ready, up to the edit's end
   i64 nextSample_ = 0;
-  i64 chainTime_ = 0;  // of the sample with which the chain began
+  i64 chainTime_ = 0;   // of the sample with which the chain began
+  i64 chainFrame_ = 0;  // that was due then
 
   // The chain stays from edit to edit while it fits.
   std::unique_ptr<SampleChain> chain_;
