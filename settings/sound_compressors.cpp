@@ -56,7 +56,8 @@ void TellCompressor(Instance compressor, std::span<const u8> chain, u32 rate, u3
     return CallSoundComponentSetInfo(compressor, 0, type, value);
   };
   if (!chain.empty()) {
-    const OwnedHandle locked = NewLockedHandle(chain);
+    // Bytes of a handle move when another is made.
+    const OwnedHandle locked = NewLockedHandle(std::vector(chain.begin(), chain.end()));
     NameSettings([&](FourCC name) { return tell(name, *locked.Get()); });
   }
   for (const ComponentResult result : {tell('cprt', &rate), tell('cpct', &channels)})

@@ -1,3 +1,5 @@
+#include "export/sound/encoder_settings.h"
+
 #include "export/export_testing.h"
 #include "export/sound/sound_settings.h"
 #include "settings/other_compressor_testing.h"
@@ -39,6 +41,19 @@ TEST_F(EncoderSettings, AnyCompressorGetsWholeSettingsUnderTheNameThatItKnows) {
               std::tuple(32000u << 16, 2u));
     ASSERT_EQ(HostSoundDescriptionExtension(description.Get(), own.Out(), 'wave'), kSuccess);
     EXPECT_EQ(HandleBytes(own.Get()).size(), 8u) << "the compressor's own";
+  }
+}
+
+// Their handle moves when the host makes another.
+TEST_F(EncoderSettings, ACompressorGetsThoseOfADescription) {
+  const std::vector<u8> settings{0,   0,   0, 12, 'f', 'r', 'm', 'a', 'o', 't',
+                                 'h', 'r', 0, 0,  0,   8,   0,   0,   0,   0};
+  for (const FourCC name : {'evaw', 'wave'}) {
+    OtherCompressor::Register(name);
+    OwnedHandle given = NewHandle(settings);
+    ASSERT_EQ(AskEncoderForSettings(OtherCompressor::kFormat, 32000, 2, given), kSuccess);
+    EXPECT_EQ(OtherCompressor::settings, std::vector(settings.begin(), settings.begin() + 12));
+    EXPECT_TRUE(OtherCompressor::notes.starts_with(name == 'evaw' ? "evaw= cprt" : "evaw= wave="));
   }
 }
 
