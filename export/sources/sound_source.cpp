@@ -49,7 +49,10 @@ class SoundSource final : public MovieSource {
     const bool begins = !GoesOn(request);
     if (begins)
       if (const Status status = OpenReader(time)) return status;
-    const i64 left = RescaledUp(end_ - readerStart_, scale_, SampleRate()) - framesRead_;
+    // The reader knows the last frame best, also where the rate has a fraction.
+    const i64 left = reachesLastFrame_
+                         ? INT64_MAX
+                         : RescaledUp(end_ - readerStart_, scale_, SampleRate()) - framesRead_;
     if (readerEnded_ || left <= 0) return kEndOfData;
 
     u32 frames = static_cast<u32>(std::min(left, PortionFor(request))), flags = 0;

@@ -139,4 +139,26 @@ TEST_P(SoundSources, StayForAnotherExportAlsoAfterCancel) {
   Close(source);
 }
 
+// As old machines recorded it.
+TEST_F(ExportTest, SoundWhoseRateHasAFractionKeepsItsLastFrames) {
+  constexpr u32 kOldRate = 0x56EE8BA3;  // 22254.5454
+  constexpr i32 kFrames = 20 * 22254 + 1234;
+  std::vector<u8> description = TestSoundDescription('twos', 1, 16, 22254);
+  reinterpret_cast<SoundFormatDesc*>(description.data())->sampleRate = kOldRate;
+  for (const i32 scale : {22254, 44100}) {
+    const OwnedMovie movie = NewTestMovie();
+    const Track track = AddTrackOf(
+        movie.get(), 'soun', scale, description,
+        {{std::vector<u8>(2 * kFrames),
+          scale == 22254 ? kFrames : static_cast<i32>(kFrames * 65536.0 / kOldRate * scale)}});
+    for (const Track exported : {Track{}, track}) {
+      exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+      SwitchOn('hrau');
+      EXPECT_EQ(Export(movie.get(), exported), kSuccess);
+      const file_walk::File file = file_walk::Walk(file_);
+      EXPECT_NEAR(file.Bytes(file.tracks.at(0)).size() / 2, kFrames, 1) << scale;
+    }
+  }
+}
+
 }  // namespace
