@@ -75,6 +75,31 @@ TEST_F(SoundRunsTest, CountFramesByTheirBytes) {
   EXPECT_EQ(source.numbers, (std::vector<i64>{0, 1, 2}));
 }
 
+// To a source that would be a request to begin again.
+TEST_F(SoundRunsTest, NeverAskForOneTimeTwice) {
+  const OwnedHandle description = NewHandle(TestSoundDescription('sowt', 1, 16, 8000));
+  struct Source {
+    Handle description;
+    u8 tenFrames[20] = {};
+    std::vector<i32> times = {};
+  } source{description.Get()};
+  SoundRuns runs({'soun', 25, nullptr,
+                  [](void* refCon, ExportDataRequest* request) -> Status {
+                    auto& asked = *static_cast<Source*>(refCon);
+                    asked.times.push_back(request->requestedTime);
+                    if (asked.times.size() == 4) return kEndOfData;
+                    request->descriptionType = 'soun';
+                    request->description = asked.description;
+                    request->data = asked.tenFrames;
+                    request->dataSize = sizeof asked.tenFrames;
+                    return kSuccess;
+                  },
+                  &source});
+  ASSERT_EQ(runs.BeginRun(), kSuccess);
+  while (!runs.NextData().empty()) continue;
+  EXPECT_EQ(source.times, (std::vector<i32>{0, 1, 2, 3}));
+}
+
 TEST_F(SoundRunsTest, GiveUpASourceThatNeverGetsOn) {
   const OwnedHandle description = NewHandle(TestSoundDescription('sowt', 1, 16, 8000));
   struct Stuck {
