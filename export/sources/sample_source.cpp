@@ -42,8 +42,7 @@ class SampleSource final : public VideoSource {
       HostTrackFindNextTime(track_, kNextEdit, from, kNormalRate, &next, nullptr);
       const i32 until = next >= 0 ? next : HostTrackGetDuration(track_);
       if (until <= start_) continue;
-      if (!isWhole(from) || (until <= end_ && !isWhole(until)) ||
-          HostTrackTimeQuery(track_, from) > kNormalRate)
+      if (!isWhole(from) || !isWhole(until) || HostTrackTimeQuery(track_, from) > kNormalRate)
         return false;
     }
     return true;
