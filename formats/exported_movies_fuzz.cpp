@@ -136,7 +136,10 @@ struct Comparison {
         const f64 time = std::max(start + here + step * tolerance / 4, 0.);
         isRight = AreAlike(shown, ShownAt(movie, time));
       }
-      if (!isRight) Fail("another picture", there, {movie, written});
+      if (isRight) continue;
+      for (const auto& levels : {shown, ShownAt(movie, start + here)})
+        for (const int level : levels) std::fprintf(stderr, "%d ", level);
+      Fail("another picture", there, {movie, written});
     }
   }
 
