@@ -145,10 +145,14 @@ TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
   AddTrackOf(movie.get(), 'vide', 25, TestImageDescription('raw ', 32, 24, 24),
              std::vector<TestSamples>(25, {TestPicture(32, 24, 0)}));
   SaveMovie(movie.get(), folder_ / "still.mov");
+  const OwnedMovie single = NewTestMovie();
+  AddPictureTrack(single.get(), {.count = 1});
+  SaveMovie(single.get(), folder_ / "single.mov");
 
   for (const auto& [arguments, loss] :
        {std::pair("in.mov a.flc", "it has 10 instead of 25 pictures a second"),
         {"in.mov a.flc --fps 12", ""},
+        {"single.mov a.flc", ""},
         {"in.mov a.mov --fps 12", ""},
         {"still.mov a.mov --video rpza", ""},
         {"in.mov pal.dv --system pal", "its sound has 12 instead of 16 bits"},

@@ -1,6 +1,7 @@
 #include "tool/losses.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <optional>
 
@@ -22,6 +23,8 @@ namespace {
 struct Film {
   i32 width = 0, height = 0;
   f64 rate = 0, seconds = 0;
+
+  f64 Pictures() const { return std::round(rate * seconds); }
 };
 
 struct Sound {
@@ -170,7 +173,8 @@ std::string LossOfFilm(const Film& written, const Film& wanted, const CodecChoic
   const bool hasRateOfItsOwn = spec.subtype != 'MooV' && choice.frameRate == 0;
 
   Losses losses("it has");
-  if (hasRateOfItsOwn && written.rate < kAsGoodAs * wanted.rate)
+  if (hasRateOfItsOwn && written.rate < kAsGoodAs * wanted.rate &&
+      written.Pictures() < wanted.Pictures())
     losses.Compare(written.rate, wanted.rate, "pictures a second", 4);
   losses.CompareSize(written, wanted);
   losses.CompareLength(written.seconds, wanted.seconds, 1 / std::min(written.rate, wanted.rate));
