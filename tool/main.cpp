@@ -55,10 +55,11 @@ int Run(const Command& command, int count, char** arguments) {
   }
 }
 
-// Something that nobody could read is no success. What is still in the buffer goes out here.
+// Something that nobody could read is no success; a failure has told of itself. What is still in
+// the buffer goes out here.
 int ToldWith(int code) {
   const bool told = std::fflush(stdout) == 0 && !std::ferror(stdout);
-  return told ? code : Fail("the answer", "cannot be written");
+  return told || code != 0 ? code : Fail("the answer", "cannot be written");
 }
 
 }  // namespace

@@ -140,6 +140,10 @@ TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
     EXPECT_EQ(Read("old"), (std::vector<u8>{'o', 'l', 'd'})) << command;
   }
   EXPECT_NE(Run("frame a.mov 0 /dev/full").output.find("the disk is full"), std::string::npos);
+  EXPECT_EQ(RunCommand("cd " + Quote(folder_.Path()) + "; " + lumetra +
+                       " frame a.mov 0 /dev/stdout 2>&1 >/dev/full")
+                .output,
+            "lumetra: /dev/stdout: cannot be written: the disk is full\n");
 
   RunCommand("cd " + Quote(folder_.Path()) + "; { " + lumetra + " frame a.mov 0 /dev/stdout; " +
              lumetra + " frame a.mov 0 /dev/stdout | cat; } > both.ppm");
