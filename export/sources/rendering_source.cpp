@@ -4,6 +4,7 @@
 #include "export/sources/video_source.h"
 #include "host/images.h"
 #include "host/media.h"
+#include "support/numbers.h"
 #include "support/scope_exit.h"
 
 namespace exporting {
@@ -33,8 +34,10 @@ class RenderingSource final : public VideoSource {
                     !PlaysAtNormalSpeed(track);
            });
   }
+  // A multiple of the movie's own, so that tracks which change together still do.
   Status ChooseScaleOfCopy(i32& scale) const override {
-    scale = FinestScale();
+    const i64 ofMovie = HostTimeScale(movie_);
+    scale = Saturate<i32>((FinestScale() + ofMovie - 1) / ofMovie * ofMovie);
     return kSuccess;
   }
 
