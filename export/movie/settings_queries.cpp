@@ -121,14 +121,14 @@ class SoundSettingsOfMovie {
   explicit SoundSettingsOfMovie(const Selection& source) : source_(source) {}
 
   Status Open(FourCC kind, Handle flat, Instance& sound) {
-    const std::span<const u8> bytes = HandleBytes(flat);
-    if (!instance_ || kind != kind_ || !std::ranges::equal(bytes, flat_)) {
+    if (!instance_ || kind != kind_ || !std::ranges::equal(HandleBytes(flat), flat_)) {
       OwnedInstance opened;
       if (const Status status =
               OpenSoundSettingsFor(source_.movie, source_.track, kind, flat, opened))
         return status;
       instance_ = std::move(opened);
       kind_ = kind;
+      const std::span<const u8> bytes = HandleBytes(flat);  // only now: opening may move them
       flat_.assign(bytes.begin(), bytes.end());
     }
     sound = instance_.Get();
