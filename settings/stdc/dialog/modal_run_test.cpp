@@ -419,7 +419,7 @@ TEST_F(StdCDialog, OnlyOkClearsTheCallersOptionInAHooksRecord) {
   std::vector<u32> seen;
   const StdCHookProc hook = [](Dialog, i16 item, void* target, void* refCon) {
     static_cast<std::vector<u32>*>(refCon)->push_back(
-        static_cast<StdCParamRecord*>(target)->option);
+        u32{static_cast<StdCParamRecord*>(target)->option});
     return item;
   };
   StdCParamRecord record{0, 'able', 0, 800, 0, 24, 0, 0, 0, 1};
