@@ -217,7 +217,9 @@ TEST_F(MovieCommand, SaysWhatItCannotDoAndCostsNoFile) {
            {longPath.c_str(), 1, "cannot be opened: its path is too long"},
            {"info 0.ppm", 1, "0.ppm: cannot be opened: it is none of .dv .flc .mov .sfil"},
            {"info .", 1, ".: cannot be opened: it is a folder"},
+#ifndef _WIN32  // which calls it missing
            {longName.c_str(), 1, "cannot be opened: its name is too long"},
+#endif
            {"frame a.mov 0 a.JPG", 2, "a.JPG: does not end in .ppm"},
            {"frame a.mov 0 a.jpeg", 2, "a.jpeg: does not end in .ppm"},
        }) {
