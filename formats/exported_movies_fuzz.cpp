@@ -152,8 +152,9 @@ struct Comparison {
     const i64 first = std::llround(start * kSoundRate), count = std::llround(duration * kSoundRate);
     for (i64 frame = kMargin; frame < count - kMargin; frame += kMargin) {
       const int level = levelAt(all, first + frame);
-      const bool isSteady = std::abs(level - levelAt(all, first + frame - kMargin)) < 300 &&
-                            std::abs(level - levelAt(all, first + frame + kMargin)) < 300;
+      const bool isSteady = std::ranges::all_of(std::array{-2, -1, 1, 2}, [&](i64 halves) {
+        return std::abs(level - levelAt(all, first + frame + halves * kMargin / 2)) < 300;
+      });
       if (isSteady && std::abs(level - levelAt(sound, frame)) > 1000)
         Fail("other sound", static_cast<f64>(frame) / kSoundRate, {movie, written});
     }
