@@ -53,11 +53,10 @@ struct Exporter {
   FourCC type, subtype;
   bool isEven;  // all frames last as long
 };
-constexpr Exporter kExporters[] = {{'spit', 'MooV', false},
-                                   {'spt1', 'MooV', false},
-                                   {'spit', 'VfW ', true},
-                                   {'spit', 'FLI ', true},
-                                   {'spit', 'dvc!', true}};
+constexpr Exporter kExporters[] = {{'spit', 'MooV', false}, {'spt1', 'MooV', false},
+                                   {'spit', 'VfW ', true},  {'spit', 'FLI ', true},
+                                   {'spit', 'dvc!', true},  {'spit', 'WAVE', false},
+                                   {'spt1', 'WAVE', false}};
 
 void ChooseUncompressedPictures(Instance exporter) {
   OwnedHandle settings;
@@ -73,18 +72,22 @@ void ChooseUncompressedPictures(Instance exporter) {
   CallMovieExporterSetSettings(exporter, settings.Get());
 }
 
-ComponentResult ExportSourcesOf(Movie movie, Instance exporter, Handle file, i32 start,
-                                i32 duration) {
+// Exporters of sound files make no sources themselves.
+ComponentResult ExportSourcesOf(Movie movie, Instance exporter, bool makesSources, Handle file,
+                                i32 start, i32 duration) {
   struct Source {
     DataPropertyProc property;
     DataFetchProc fetch;
     void* refCon;
   };
+  const OwnedInstance movieExporter(HostComponentOpenDefault('spit', 'MooV'));
+  const Instance maker = makesSources ? exporter : movieExporter.Get();
   std::vector<Source> sources;
   for (const FourCC kind : {'vide', 'soun'}) {
+    if (kind == 'vide' && !makesSources) continue;
     i32 scale = 0, trackId = 0;
     Source source{};
-    if (CallMovieExporterNewGetDataProc(exporter, kind, &scale, movie, nullptr, start, duration,
+    if (CallMovieExporterNewGetDataProc(maker, kind, &scale, movie, nullptr, start, duration,
                                         &source.property, &source.fetch,
                                         &source.refCon) != kSuccess)
       continue;
@@ -92,9 +95,10 @@ ComponentResult ExportSourcesOf(Movie movie, Instance exporter, Handle file, i32
                                    source.refCon);
     sources.push_back(source);
   }
+  if (sources.empty()) return kNoTrack;
   const ComponentResult result = CallMovieExporterFromDataSources(exporter, file, 'alis');
   for (const Source& source : sources)
-    CallMovieExporterDisposeGetDataProc(exporter, source.property, source.fetch, source.refCon);
+    CallMovieExporterDisposeGetDataProc(maker, source.property, source.fetch, source.refCon);
   return result;
 }
 
@@ -213,34 +217,44 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
             duration = whole - start - whole * (range / 4 % 4) / 8;
   if (!isValid || duration <= 0) return 0;
   const auto run = [&](i32 start, i32 duration) {
-    return switches & 8 ? ExportSourcesOf(movie.get(), exporter.Get(), alias.Get(), start, duration)
+    return switches & 8 ? ExportSourcesOf(movie.get(), exporter.Get(), subtype != 'WAVE',
+                                          alias.Get(), start, duration)
                         : CallMovieExporterToDataRef(exporter.Get(), alias.Get(), 'alis',
                                                      movie.get(), nullptr, start, duration);
   };
-  if (switches & 16) run(0, std::max(duration / 2, 1));  // it was used before
+  // It was used before. An exporter of sound files takes one source for good.
+  if (switches & 16 && !(subtype == 'WAVE' && switches & 8)) run(0, std::max(duration / 2, 1));
+  std::filesystem::remove(file);  // to which sound would be added
 
   const f64 scale = HostTimeScale(movie.get()), from = start / scale, seconds = duration / scale;
-  const f64 pictures = std::clamp(EndOf('vide', movie.get()) - from, 0., seconds);
+  const f64 pictures = std::clamp(EndOf('vide', movie.get()) - from, 0., seconds),
+            sound = std::clamp(EndOf('soun', movie.get()) - from, 0., seconds);
   const ComponentResult result = run(start, duration);
   if (result == kNoTrack && isEven && pictures == 0) return 0;  // there would be no frames
+  if (subtype == 'WAVE' && sound == 0) return 0;                // nor any sound
   if (result != kSuccess) Fail("refused", static_cast<f64>(result), {movie.get()});
 
   // Both are drawn at times that their own scales may not have.
   const OwnedMovie original = CopyOfMovie(movie.get()), written = ReopenedMovie(subtype, file);
   for (const OwnedMovie* shown : {&original, &written}) HostMovieSetTimeScale(shown->get(), 90000);
   const f64 frameSeconds = isEven ? FrameSecondsOf(written.get()) : 0;
-  const f64 due = subtype == 'FLI ' ? pictures : seconds, is = SecondsOf(written.get());
+  const f64 due = subtype == 'FLI '   ? pictures
+                  : subtype == 'WAVE' ? sound
+                                      : seconds,
+            is = SecondsOf(written.get());
   constexpr f64 kUsualUnit = 1. / 600;
   const f64 unit = std::max(CoarsestUnit(movie.get()), kUsualUnit);
-  if (std::abs(is - due) > frameSeconds + unit + kUsualUnit)
+  const bool endsInSilence = type == 'spt1' && subtype == 'WAVE' && is < due;  // and leaves it out
+  if (!endsInSilence && std::abs(is - due) > frameSeconds + unit + kUsualUnit)
     Fail("another end", is, {movie.get(), written.get()});
 
   // Sound may go on for less than a unit behind its track's end. A frame that belongs between two
   // units may show either side.
   Comparison comparison{original.get(), from,
-                        written.get(),  std::min({due, is, EndOf('soun', movie.get()) - from}),
+                        written.get(),  endsInSilence ? sound : std::min({due, is, sound}),
                         frameSeconds,   kUsualUnit + (isEven ? unit / 2 : 0)};
   if (subtype != 'FLI ') comparison.OfSound(SoundOf(movie.get()));
+  if (subtype == 'WAVE') return 0;
   comparison.duration = std::min(due, is);
   if (isEven) comparison.duration = std::min(pictures, EndOf('vide', written.get()));
   comparison.OfPictures();
@@ -254,5 +268,7 @@ std::vector<std::vector<u8>> FuzzSeeds() {
   return {{0, 0, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
           {2, 4, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
           {1, 0x1C, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5},
-          {3, 0x10, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5}};
+          {3, 0x10, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5},
+          {5, 0x10, 5, 3, 3, 1, 60, 5},
+          {6, 0, 4, 2, 3, 2, 90, 2}};
 }

@@ -7,6 +7,7 @@
 #include "host/movie_importer_calls.h"
 #include "host/owned_instance.h"
 #include "standin/movies/movie_testing.h"
+#include "support/byte_reader.h"
 
 namespace {
 
@@ -50,14 +51,40 @@ OwnedMovie MovieOfAvi(std::span<const u8> file) {
   return movie;
 }
 
+OwnedMovie MovieOfWave(std::span<const u8> file) {
+  OwnedMovie movie = NewTestMovie(60000);
+  ByteReader reader(file.subspan(12));
+  u16 channels = 0, bits = 0;
+  i32 rate = 0;
+  while (reader.Ok() && !reader.AtEnd()) {
+    const u32 type = reader.Big<u32>(), size = reader.Little<u32>();
+    ByteReader chunk(reader.Take(size));
+    reader.Skip(size % 2);
+    if (type == 'fmt ') {
+      chunk.Skip(2);
+      channels = chunk.Little<u16>();
+      rate = chunk.Little<i32>();
+      chunk.Skip(6);
+      bits = chunk.Little<u16>();
+    } else if (type == 'data' && size > 0) {
+      if (channels == 0 || bits != 16) throw std::runtime_error("a WAVE file without 16 bits");
+      const std::span<const u8> sound = chunk.Take(size);
+      AddTrackOf(movie.get(), 'soun', rate,
+                 TestSoundDescription('sowt', static_cast<i16>(channels), 16, rate),
+                 {{{sound.begin(), sound.end()}, 1, size / 2 / channels}});
+    }
+  }
+  return movie;
+}
+
 }  // namespace
 
 OwnedMovie ReopenedMovie(FourCC subtype, const std::filesystem::path& file) {
   if (subtype == 'MooV') return OpenMovieFile(file);
-  if (subtype == 'VfW ') {
+  if (subtype == 'VfW ' || subtype == 'WAVE') {
     std::ifstream stream(file, std::ios::binary);
     const std::vector<u8> bytes{std::istreambuf_iterator<char>(stream), {}};
-    return MovieOfAvi(bytes);
+    return subtype == 'WAVE' ? MovieOfWave(bytes) : MovieOfAvi(bytes);
   }
   OwnedMovie movie = NewTestMovie();
   const OwnedInstance importer(HostComponentOpenDefault('eat ', subtype));
