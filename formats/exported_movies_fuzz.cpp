@@ -118,12 +118,11 @@ struct Comparison {
   Movie movie;
   f64 start;
   Movie written;
-  f64 duration;
   f64 frameSeconds;  // 0: each frame lasts as long as in the movie
   f64 tolerance;
 
   // Where the movie's picture changes within the tolerance, either may be shown.
-  void OfPictures() const {
+  void OfPictures(f64 duration) const {
     constexpr int kProbes = 15;
     for (int probe = 0; probe < kProbes; ++probe) {
       f64 there = (probe + 0.5) * duration / kProbes, here = there;
@@ -147,7 +146,7 @@ struct Comparison {
     }
   }
 
-  void OfSound(const std::vector<i16>& all) const {
+  void OfSound(const std::vector<i16>& all, f64 duration) const {
     const std::vector<i16> sound = SoundOf(written);
     const auto levelAt = [](const std::vector<i16>& sound, i64 frame) {
       return frame >= 0 && frame < std::ssize(sound) ? sound[frame] : 0;
@@ -248,22 +247,21 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   if (!endsInSilence && std::abs(is - due) > frameSeconds + unit + kUsualUnit)
     Fail("another end", is, {movie.get(), written.get()});
 
-  // Sound may go on for less than a unit behind its track's end. A frame that belongs between two
-  // units may show either side.
-  Comparison comparison{original.get(), from,
-                        written.get(),  endsInSilence ? sound : std::min({due, is, sound}),
-                        frameSeconds,   kUsualUnit + (isEven ? unit / 2 : 0)};
-  if (subtype != 'FLI ') comparison.OfSound(SoundOf(movie.get()));
-  if (subtype == 'WAVE') return 0;
-  comparison.duration = std::min(due, is);
-  if (isEven) comparison.duration = std::min(pictures, EndOf('vide', written.get()));
-  comparison.OfPictures();
+  // A frame that belongs between two units may show either side.
+  const Comparison comparison{original.get(), from, written.get(), frameSeconds,
+                              kUsualUnit + (isEven ? unit / 2 : 0)};
+  // Sound may go on for less than a unit behind its track's end.
+  if (subtype != 'FLI ')
+    comparison.OfSound(SoundOf(movie.get()), endsInSilence ? sound : std::min({due, is, sound}));
+  if (subtype != 'WAVE')
+    comparison.OfPictures(isEven ? std::min(pictures, EndOf('vide', written.get()))
+                                 : std::min(due, is));
   return 0;
 }
 
 // A title and a film in milliseconds, with difference frames and sound that ends later; then a
-// range of pieces that play at other speeds, from a used exporter. DV streams take too long for
-// every run.
+// range of pieces that play at other speeds, from a used exporter; then sound alone. DV streams
+// take too long for every run.
 std::vector<std::vector<u8>> FuzzSeeds() {
   return {{0, 0, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
           {2, 4, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},

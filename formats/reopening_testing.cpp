@@ -53,7 +53,8 @@ OwnedMovie MovieOfAvi(std::span<const u8> file) {
 
 OwnedMovie MovieOfWave(std::span<const u8> file) {
   OwnedMovie movie = NewTestMovie(60000);
-  ByteReader reader(file.subspan(12));
+  ByteReader reader(file);
+  reader.Skip(12);  // "RIFF", the size, "WAVE"
   u16 channels = 0, bits = 0;
   i32 rate = 0;
   while (reader.Ok() && !reader.AtEnd()) {
