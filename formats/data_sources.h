@@ -5,10 +5,17 @@
 #include <vector>
 
 #include "export/data_source.h"
+#include "export/questions.h"
 
 namespace formats {
 
-using exporting::DataSource;
+using exporting::DataSource, exporting::DurationOf, exporting::LongestDuration;
+
+// Questions about the settings of the source's track.
+inline exporting::Questions QuestionsTo(const DataSource& source) {
+  return exporting::Questions(
+      [source](FourCC code, void* value) { return source.Ask(code, value, source.trackId); });
+}
 
 // The sources that an exporter was given. Track ids count from 1 and are never used twice.
 class DataSources {

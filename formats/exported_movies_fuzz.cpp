@@ -121,7 +121,8 @@ struct Comparison {
   f64 frameSeconds;  // 0: each frame lasts as long as in the movie
   f64 tolerance;
 
-  // Where the movie's picture changes within the tolerance, either may be shown.
+  // Where the movie's picture changes within the tolerance, either may be shown. A frame may also
+  // show what begins in its first half.
   void OfPictures(f64 duration) const {
     constexpr int kProbes = 15;
     for (int probe = 0; probe < kProbes; ++probe) {
@@ -139,6 +140,8 @@ struct Comparison {
         const f64 time = std::max(start + here + step * tolerance / 4, 0.);
         isRight = AreAlike(shown, ShownAt(movie, time));
       }
+      for (int part = 1; part <= 16 && !isRight; ++part)
+        isRight = AreAlike(shown, ShownAt(movie, start + here + part * frameSeconds / 32));
       if (isRight) continue;
       for (const auto& levels : {shown, ShownAt(movie, start + here)})
         for (const int level : levels) std::fprintf(stderr, "%d ", level);

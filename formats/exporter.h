@@ -8,7 +8,7 @@
 
 // What the exporters of other formats share. They do not read a movie themselves: each opens the
 // movie exporter as its child, gets data sources from it (movie_sources.h), and writes its file
-// (output_file.h) from whatever sources it has (source_reader.h).
+// (output_file.h) from whatever sources it has (picture_reader.h, sound_runs.h).
 namespace formats {
 
 // An exporter's own record derives from this, and from nothing else.

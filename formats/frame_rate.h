@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/source_reader.h"
+#include "formats/data_sources.h"
 #include "settings/atom_group.h"
 #include "settings/records.h"
 

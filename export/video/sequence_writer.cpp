@@ -97,7 +97,7 @@ class SequenceWriter final : public VideoWriter {
     if (!route_->compressor) return output_.Write({data, duration, frame.sampleFlags});
 
     if (const Status status =
-            route_->filter ? route_->filter->Render(data, frame.requestedTime, FilterDuration())
+            route_->filter ? route_->filter->Render(data, static_cast<i32>(time_), FilterDuration())
                            : route_->picture.Show(data))
       return status;
     return Compress(duration);

@@ -1,6 +1,5 @@
 #include "export/video/video_writer.h"
 
-#include "host/handle_bytes.h"
 #include "host/image_records.h"
 #include "support/numbers.h"
 
@@ -16,31 +15,32 @@ Status VideoWriter::AdvanceTo(i64 time) {
 }
 
 Status VideoWriter::TakeNextFrame() {
-  ExportDataRequest frame;
-  const DataSource::Form form = RequestForm();
-  const Status fetched = source_.Fetch(time_, frame, form);
+  const Status fetched = FetchNext();
   if (fetched == kEndOfData) {
     if (const Status status = EndOfFrames()) return AsFailure(status);
     if (const Status status = output_.EndStream()) return status;
   }
   if (fetched != kSuccess) return fetched;
 
-  if (seed_ != frame.descriptionSeed) {
-    const bool described = HandleBytes(frame.description).size() >= sizeof(ImageFormatDesc);
-    if (!described && (frame.description || form != DataSource::kTimesOnly))
-      return kBadSampleDescription;
+  const ExportDataRequest& frame = reader_.Sample();
+  if (reader_.DescriptionIsNew())
     if (const Status status = BeginSource(frame)) return AsFailure(status);
-    seed_ = frame.descriptionSeed;
-  }
   const i32 duration = FrameDuration(video_, source_.timeScale, frame.sampleDuration);
   if (const Status status = Take(frame, duration)) return AsFailure(status);
   time_ += duration;
   return kSuccess;
 }
 
+// At a chosen rate all frames last as long; otherwise each lasts as its sample.
+Status VideoWriter::FetchNext() {
+  if (video_.temporal.frameRate <= 0) return reader_.Fetch(time_, RequestForm());
+  const i32 duration = FrameDuration(video_, source_.timeScale, 0);
+  return reader_.FetchFrame(time_ / duration, {duration, source_.timeScale}, RequestForm());
+}
+
 void VideoWriter::Rewind() {
   time_ = 0;
-  seed_.reset();
+  reader_ = PictureReader(source_);
 }
 
 void VideoWriter::TakeMissingSize(ImageDescHandle description) {

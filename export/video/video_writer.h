@@ -1,14 +1,13 @@
 #pragma once
 
-#include <optional>
-
+#include "export/video/picture_reader.h"
 #include "export/video/video_output.h"
 #include "host/files.h"
 
 namespace exporting {
 
-// What both roads share: frames are fetched by time, one for each frame of the output, so that a
-// frame rate leaves out or repeats frames of the source.
+// What both roads share: frames are fetched one for each frame of the output, so that a frame rate
+// leaves out or repeats frames of the source.
 class VideoWriter : public TrackWriter {
  public:
   i32 KilobitsPerSecond() const override;
@@ -41,8 +40,9 @@ class VideoWriter : public TrackWriter {
 
  private:
   Status TakeNextFrame();
+  Status FetchNext();
 
-  std::optional<i32> seed_;
+  PictureReader reader_{source_};
   i64 stepEnd_ = 0;
 };
 

@@ -91,6 +91,17 @@ TEST_P(BothRoads, AFrameRateChoosesTheFrames) {
   EXPECT_EQ(source.askedTimes, (std::vector{0, 50, 100, 150}));
 }
 
+TEST_P(BothRoads, AFrameRateKeepsPicturesThatComeEarlyOrLate) {
+  ScriptedSource source = ScriptedSource::Pictures({.count = 5, .timeScale = 90'000});
+  for (i32 number = 0; const u32 duration : {2900, 3200, 2800, 3100, 3000})
+    source.samples[number++].duration = duration;
+  source.Compress('jpeg').Answer('tprl', TprlRecord{0, 30 << 16, 0});
+  const file_walk::Track track = Written(source);
+  ASSERT_EQ(Durations(track), std::vector<u32>(5, 3000));
+  for (i32 number = 0; number < 5; ++number)
+    EXPECT_LT(ErrorOfJpeg(track.samples[number], TestPicture(32, 24, number)), 4) << number;
+}
+
 TEST_P(BothRoads, ATrackOfNoChosenSizeIsShownLikeItsSource) {
   ScriptedSource source = ScriptedSource::Pictures({.width = 64, .height = 16, .count = 1});
   source.Compress('jpeg').Answer('swid', 64 << 16).Answer('shgt', 32 << 16);

@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "codecs/audio/sound_encoder.h"
 #include "codecs/audio/wave_chain.h"
 #include "codecs/film_testing.h"
@@ -108,10 +110,37 @@ TEST_F(AviExport, AFilmKeepsItsRateAndPicturesBehindTitlesAndInMilliseconds) {
       EXPECT_NEAR(avi.frameMicroseconds, 1e6 / rate, 2);
       EXPECT_EQ(avi.totalFrames, 200 + std::ceil((4000 - start) * rate / 1000.0));
       const auto& frames = avi.streams.at(0).chunks;
-      for (i32 n = 0; n < 200; ++n)
-        ASSERT_EQ(PixelsOf(frames[frames.size() - 200 + n].data, 4, 4), TestPicture(4, 4, n)) << n;
+      for (i32 n = 0; n < 200; ++n) {
+        const i64 nearest = std::llround((4000 - start) * rate / 1000.0) + n;
+        ASSERT_EQ(PixelsOf(frames.at(nearest).data, 4, 4), TestPicture(4, 4, n)) << n;
+      }
     }
   }
+}
+
+TEST_F(AviExport, CutsAndTheFilmsEndTakeNoPictureAway) {
+  ChooseVideo('raw ');
+  const auto shown = [&](const std::vector<i32>& durations, i32 movieScale, i32 timeScale) {
+    std::vector<TestSamples> pictures;
+    for (const i32 duration : durations)
+      pictures.push_back({std::vector<u8>(12, static_cast<u8>(pictures.size())), duration});
+    const OwnedMovie movie = NewTestMovie(movieScale);
+    AddTrackOf(movie.get(), 'vide', timeScale, TestImageDescription('raw ', 2, 2, 24), pictures);
+    const Avi avi = Written(movie.get());
+    std::vector<i32> numbers;
+    for (const auto& frame : avi.streams.at(0).chunks) numbers.push_back(frame.data.at(0));
+    return numbers;
+  };
+  std::vector<i32> all(40);
+  std::iota(all.begin(), all.end(), 0);
+  EXPECT_EQ(shown(std::vector(40, 1001), 600, 30'000), all) << "the movie ends a millisecond early";
+
+  ChangeSettings('vide', [](Instance video) {
+    const TprlRecord temporal{0, 25 << 16, 0};
+    CallStdCompressionSetInfo(video, 'tprl', &temporal);
+  });
+  EXPECT_EQ(shown({40, 40, 45, 1, 40, 40, 34}, 1000, 1000), (std::vector{0, 1, 2, 4, 5, 6}))
+      << "a millisecond is left of a picture between two scenes";
 }
 
 TEST_F(AviExport, PicturesThatAreHeldOrWereCutLeaveTheRate) {

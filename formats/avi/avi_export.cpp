@@ -35,7 +35,7 @@ Status WriteInterleaved(FileWriter& file, VideoExport& video, std::optional<Soun
     if (soundRuns())
       if (const Status status = sound->WriteChunk(file, frames, video.FrameRate())) return status;
     if (const Status status =
-            progress.Report(formats::FrameTime(frames, kProgressScale, video.FrameRate())))
+            progress.Report(exporting::FrameTime(frames, kProgressScale, video.FrameRate())))
       return status;
   }
   return kSuccess;

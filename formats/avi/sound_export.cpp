@@ -6,10 +6,11 @@
 #include "export/sound/encoder_settings.h"
 #include "formats/avi/codec_codes.h"
 #include "formats/avi/sound_formats.h"
-#include "formats/source_reader.h"
+#include "formats/data_sources.h"
 #include "host/handle_bytes.h"
 #include "host/settings_calls.h"
 #include "settings/sound_compressors.h"
+#include "support/numbers.h"
 
 namespace avi {
 

@@ -4,6 +4,7 @@
 #include "export/transcoding.h"
 #include "formats/avi/codec_codes.h"
 #include "formats/avi/plain_frames.h"
+#include "formats/data_sources.h"
 #include "host/drawing.h"
 #include "host/movies.h"
 #include "host/settings_calls.h"
@@ -16,12 +17,12 @@ Status VideoExport::Begin(const Settings& settings, Fixed movieRate) {
   const Fixed chosen = video_.temporal.frameRate;
   frameRate_ = chosen > 0 ? chosen : movieRate > 0 ? movieRate : kUsualRate;
   video_.rate.frameDuration =
-      std::max(Saturate<u32>(formats::FrameTime(1, 1000, frameRate_)), u32{1});
+      std::max(Saturate<u32>(exporting::FrameTime(1, 1000, frameRate_)), u32{1});
   stream_ = {.codec = video_.spatial.codecType,
              .width = size_.width,
              .height = size_.height,
              .depth = video_.spatial.depth,
-             .frameMicroseconds = Saturate<u32>(formats::FrameTime(1, 1'000'000, frameRate_))};
+             .frameMicroseconds = Saturate<u32>(exporting::FrameTime(1, 1'000'000, frameRate_))};
   firstFetch_ = Fetch();
   return firstFetch_ == kEndOfData ? kSuccess : firstFetch_;
 }
@@ -55,7 +56,7 @@ Status VideoExport::AskSource() {
 
 Status VideoExport::Fetch() {
   if (const Status status =
-          reader_.FetchFrame(stream_.frames, formats::FrameLength::AtRate(frameRate_)))
+          reader_.FetchFrame(stream_.frames, exporting::FrameLength::AtRate(frameRate_)))
     return status;
   return reader_.DescriptionIsNew() ? exporting::AsFailure(BeginDescription()) : kSuccess;
 }

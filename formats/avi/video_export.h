@@ -1,10 +1,10 @@
 #pragma once
 
+#include "export/video/picture_reader.h"
 #include "export/video/video_settings.h"
 #include "formats/avi/file_writer.h"
 #include "formats/avi/settings.h"
 #include "formats/decoded_picture.h"
-#include "formats/source_reader.h"
 
 namespace avi {
 
@@ -12,7 +12,7 @@ namespace avi {
 // for the codec type 0.
 class VideoExport {
  public:
-  explicit VideoExport(const formats::DataSource& source) : reader_(source) {}
+  explicit VideoExport(const exporting::DataSource& source) : reader_(source) {}
 
   // Fetches the first frame, after which the stream is described. The rate of the movie, if it is
   // not 0, counts when the settings name none.
@@ -36,7 +36,7 @@ class VideoExport {
 
   bool Copies() const { return video_.spatial.codecType == 0; }
 
-  formats::SourceReader reader_;
+  exporting::PictureReader reader_;
   exporting::VideoSettings video_;
   formats::OutputSize size_;
   Fixed frameRate_ = 0;

@@ -173,20 +173,20 @@ Status GetCompressorSettings(const StreamKind& kind, Handle settings) {
   return static_cast<Status>(CallImageCodecGetSettings(compressor.Get(), settings));
 }
 
-PictureExport::PictureExport(const formats::DataSource& source, const Choices& choices)
+PictureExport::PictureExport(const exporting::DataSource& source, const Choices& choices)
     : reader_(source),
       choices_(choices),
-      end_(formats::DurationOf(source, source.timeScale).value_or(INT64_MAX)) {}
+      end_(exporting::DurationOf(source, source.timeScale).value_or(INT64_MAX)) {}
 
 Status PictureExport::MoveTo(i64 frame) {
-  const i64 time = reader_.TimeOf(frame, {StreamKind::kFrameDuration, choices_.kind.TimeScale()});
-  if (shownUntil_ > time) return kSuccess;
+  const exporting::FrameLength length{StreamKind::kFrameDuration, choices_.kind.TimeScale()};
+  if (shownUntil_ > reader_.TimeOf(frame, length)) return kSuccess;
 
-  if (const Status status = reader_.Fetch(time)) return status;
+  if (const Status status = reader_.FetchFrame(frame, length)) return status;
   if (reader_.DescriptionIsNew())
     if (const Status status = ChooseRoad()) return exporting::AsFailure(status);
   // A part of a movie may end in the middle of a long picture.
-  shownUntil_ = std::min(formats::EndOf(reader_.Sample()), end_);
+  shownUntil_ = std::min(reader_.End(), end_);
   return exporting::AsFailure(road_->Make(reader_.Data(), picture_));
 }
 

@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
+#include "export/video/picture_reader.h"
 #include "formats/dv/stream_kind.h"
-#include "formats/source_reader.h"
 
 namespace dv {
 
@@ -29,7 +29,7 @@ class PictureExport {
     bool throughSequences;
   };
 
-  PictureExport(const formats::DataSource& source, const Choices& choices);
+  PictureExport(const exporting::DataSource& source, const Choices& choices);
 
   // To a frame of the stream, from 0 and never back; kEndOfData behind the last picture, which then
   // stays.
@@ -41,7 +41,7 @@ class PictureExport {
   bool CanBeCopied(ImageDescHandle description) const;
   Status ChooseRoad();
 
-  formats::SourceReader reader_;
+  exporting::PictureReader reader_;
   const Choices choices_;
   const i64 end_;  // in the source's scale, as the next
   i64 shownUntil_ = 0;

@@ -1,6 +1,7 @@
 #include "formats/flic/flic_export.h"
 
 #include "dialogs/drawing_in.h"
+#include "export/video/picture_reader.h"
 #include "formats/flic/flic_encoder.h"
 #include "formats/flic/flic_file.h"
 #include "formats/output_file.h"
@@ -28,21 +29,21 @@ class Sampler {
   OutputSize Size() const { return size_; }
 
   Status RunPass(const Receiver& receive) {
-    formats::SourceReader reader(source_);
+    exporting::PictureReader reader(source_);
     formats::DecodedPicture picture;
     const i64 passStart = done_;
     for (i64 frame = 0;; ++frame) {
-      if (const Status status = reader.FetchFrame(frame, formats::FrameLength::AtRate(rate_)))
+      if (const Status status = reader.FetchFrame(frame, exporting::FrameLength::AtRate(rate_)))
         return status == kEndOfData ? kSuccess : status;
       if (const Status status = Decode(reader, picture)) return exporting::AsFailure(status);
       if (const Status status = receive(picture.Pixels(), reader.DescriptionIsNew())) return status;
-      done_ = passStart + formats::FrameTime(frame + 1, source_.timeScale, rate_);
+      done_ = passStart + exporting::FrameTime(frame + 1, source_.timeScale, rate_);
       if (const Status status = progress_.Report(done_)) return status;
     }
   }
 
  private:
-  Status Decode(const formats::SourceReader& reader, formats::DecodedPicture& picture) {
+  Status Decode(const exporting::PictureReader& reader, formats::DecodedPicture& picture) {
     if (reader.DescriptionIsNew()) {
       size_.TakeMissingFrom(reader.Description());
       if (const Status status = picture.Begin(reader.Description(), reader.Data(), size_))
@@ -169,7 +170,7 @@ class AnimationFile {
     header_.width = static_cast<u16>(size.width);
     header_.height = static_cast<u16>(size.height);
     header_.speed =
-        static_cast<u32>(std::max<i64>(formats::FrameTime(1, header_.TimeScale(), frameRate), 1));
+        static_cast<u32>(std::max<i64>(exporting::FrameTime(1, header_.TimeScale(), frameRate), 1));
     if (const Status status = file_.WriteAt(0, BytesOf(header_))) return status;
     return file_.Close();
   }

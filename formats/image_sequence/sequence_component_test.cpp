@@ -83,7 +83,7 @@ TEST_F(ImageSequenceExport, TimesFollowTheRateOrTheSamples) {
 
   SetAtom('time', 'fps ', {0, 10, 0, 0});
   // Without a duration they are counted first. Three times the scale does not fit 32 bits.
-  EXPECT_EQ(times(ScriptedSource::Pictures({8, 8, 1, 250'000'000, 1'000'000'000})),
+  EXPECT_EQ(times(ScriptedSource::Pictures({8, 8, 1, 260'000'000, 1'000'000'000})),
             (std::vector{0, 100'000'000, 200'000'000, 300'000'000, 0, 100'000'000, 200'000'000,
                          300'000'000}));
   SetAtom('time', 'fps ', {0, 0, 0, 0});

@@ -1,5 +1,6 @@
 #include "formats/image_sequence/sequence_export.h"
 
+#include "export/video/picture_reader.h"
 #include "formats/image_sequence/sequence_names.h"
 #include "formats/write_progress.h"
 #include "host/owned_keelwork.h"
@@ -7,35 +8,54 @@
 namespace image_sequence {
 namespace {
 
+using exporting::FrameLength, exporting::PictureReader;
 using formats::DataSource;
-using formats::SourceReader;
 
-// The time of the next frame: at a rate or, for 0, behind the sample.
-i64 NextTime(const DataSource& video, Fixed rate, i64 number, i64 time,
-             const ExportDataRequest& sample) {
-  return rate != 0 ? formats::PictureTime(number, formats::FrameLength::AtRate(rate),
-                                          video.timeScale, formats::EndOf(sample))
-                   : time + std::max<i64>(sample.sampleDuration, 1);
-}
+// One pass over what becomes images: the frames at a rate or, for 0, all samples.
+class Images {
+ public:
+  Images(const DataSource& video, Fixed rate, DataSource::Form form = DataSource::kPlain)
+      : reader_(video), rate_(rate), form_(form) {}
+
+  const PictureReader& Picture() const { return reader_; }
+  // kEndOfData behind the last one.
+  Status FetchNext() {
+    const auto length = FrameLength::AtRate(rate_);
+    if (const Status status =
+            rate_ != 0 ? reader_.FetchFrame(fetched_, length, form_) : reader_.Fetch(time_, form_))
+      return status;
+    ++fetched_;
+    time_ = rate_ != 0 ? exporting::FrameBegin(fetched_, length, reader_.Source().timeScale)
+                       : time_ + std::max<i64>(reader_.Sample().sampleDuration, 1);
+    return kSuccess;
+  }
+
+  i64 Fetched() const { return fetched_; }
+  // When the next one begins, in the source's scale.
+  i64 Time() const { return time_; }
+
+ private:
+  PictureReader reader_;
+  const Fixed rate_;
+  const DataSource::Form form_;
+  i64 fetched_ = 0, time_ = 0;
+};
 
 // Where it cannot be worked out, the count takes a walk that fills the first half of the progress.
 Status CountFrames(const DataSource& video, Fixed rate, i64 duration,
                    const formats::WriteProgress& progress, i64& count) {
-  count = 0;
   if (rate != 0 && duration > 0) {
-    const auto length = formats::FrameLength::AtRate(rate);
+    const auto length = FrameLength::AtRate(rate);
     count = 1 + MultiplyDivide(duration, rate, i64{video.timeScale} << 16);
     while (count > 1 &&
-           formats::PictureTime(count - 1, length, video.timeScale, duration) >= duration)
+           !exporting::LastsInto(exporting::FrameBegin(count - 1, length, video.timeScale),
+                                 duration, video.timeScale))
       --count;
     return kSuccess;
   }
-  ExportDataRequest sample;
-  for (i64 time = 0;;) {
-    if (const Status status = video.Fetch(time, sample, DataSource::kTimesOnly))
-      return status == kEndOfData ? kSuccess : status;
-    time = NextTime(video, rate, ++count, time, sample);
-    if (const Status status = progress.Report(time / 2)) return status;
+  for (Images images(video, rate, DataSource::kTimesOnly);; count = images.Fetched()) {
+    if (const Status status = images.FetchNext()) return status == kEndOfData ? kSuccess : status;
+    if (const Status status = progress.Report(images.Time() / 2)) return status;
   }
 }
 
@@ -77,7 +97,7 @@ Status DeleteFile(exporting::DataRef file) {
   return CallDataHandlerDeleteFile(handler.Get()) == kFileInUse ? kFileInUse : kSuccess;
 }
 
-Status WriteImage(Instance images, const SourceReader& frame, exporting::DataRef file) {
+Status WriteImage(Instance images, const PictureReader& frame, exporting::DataRef file) {
   ComponentResult result = CallGraphicsExporterSetOutput(images, file.handle, file.type);
   if (result == kSuccess)
     result = CallGraphicsExporterSetInput(images, frame.Sample().data, frame.Sample().dataSize,
@@ -114,17 +134,17 @@ Status Export(const Settings& settings, Fixed rate, const DataSource& video,
     return status;
   const SequenceNames names(folder.TargetName(), count, settings.spaceBeforeNumber, extension);
 
-  SourceReader frame(video);
-  for (i64 number = 1, time = 0;; ++number) {
-    if (const Status status = frame.Fetch(time)) return status == kEndOfData ? kSuccess : status;
-    if (replacesTarget && number == 1)
+  for (Images frames(video, rate);;) {
+    if (const Status status = frames.FetchNext()) return status == kEndOfData ? kSuccess : status;
+    if (replacesTarget && frames.Fetched() == 1)
       if (const Status status = DeleteFile(target)) return status;
     OwnedHandle file;
     FourCC type = 0;
-    if (const Status status = folder.NameFile(names.Of(number), file, type)) return status;
-    if (const Status status = WriteImage(images.Get(), frame, {file.Get(), type})) return status;
-    time = NextTime(video, rate, number, time, frame.Sample());
-    if (const Status status = progress.Report(time)) return status;
+    if (const Status status = folder.NameFile(names.Of(frames.Fetched()), file, type))
+      return status;
+    if (const Status status = WriteImage(images.Get(), frames.Picture(), {file.Get(), type}))
+      return status;
+    if (const Status status = progress.Report(frames.Time())) return status;
   }
 }
 

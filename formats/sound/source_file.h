@@ -1,8 +1,8 @@
 #pragma once
 
+#include "formats/data_sources.h"
 #include "formats/output_file.h"
 #include "formats/sound/exporter.h"
-#include "formats/source_reader.h"
 #include "formats/write_progress.h"
 
 namespace soundfile {

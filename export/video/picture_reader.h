@@ -1,0 +1,72 @@
+#pragma once
+
+#include <optional>
+
+#include "export/data_source.h"
+#include "support/numbers.h"
+
+namespace exporting {
+
+// How long each frame of an output lasts, in a scale of its own.
+struct FrameLength {
+  i64 duration, timeScale;
+
+  // The rate is positive.
+  static constexpr FrameLength AtRate(Fixed rate) { return {0x10000, rate}; }
+};
+
+// When a frame (from 0) begins at a positive rate, for headers and progress: rounded once, so that
+// no error adds up.
+inline i64 FrameTime(i64 frame, i32 timeScale, Fixed frameRate) {
+  return MultiplyDivide(frame, i64{timeScale} << 16, frameRate);
+}
+
+// When a frame (from 0) begins for a source, in its scale: at the nearest unit, as most programs
+// have it.
+i64 FrameBegin(i64 frame, FrameLength length, i32 timeScale);
+
+// The time at which a source shows the picture that belongs to a frame. The picture after the one
+// that was shown last belongs to the frame in whose first half it begins; otherwise a frame has
+// what stands when it begins.
+i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastPictureEnd);
+
+// Whether a film that ends at that time lasts into a frame. Ends are rounded, so a millisecond does
+// not count, but in coarse scales each unit does.
+bool LastsInto(i64 frameBegin, i64 end, i32 timeScale);
+
+// One pass over the pictures of a source; SoundRuns reads sound.
+class PictureReader {
+ public:
+  explicit PictureReader(const DataSource& source) : source_(source) {}
+
+  const DataSource& Source() const { return source_; }
+
+  // The sample at a time of the source's scale; kEndOfData behind the last one. One that is of
+  // another kind is kBadParameter, and one that lacks a whole description kBadSampleDescription.
+  Status Fetch(i64 time, DataSource::Form form = DataSource::kPlain);
+  // The sample of a frame (from 0) of the output.
+  Status FetchFrame(i64 frame, FrameLength length, DataSource::Form form = DataSource::kPlain);
+  i64 TimeOf(i64 frame, FrameLength length) const {
+    return PictureTime(frame, length, source_.timeScale, end_);
+  }
+
+  // Of the sample that was fetched, and good until the next one is.
+  const ExportDataRequest& Sample() const { return sample_; }
+  std::span<const u8> Data() const { return DataOf(sample_); }
+  Handle Description() const { return sample_.description; }
+  // The first one is, whatever its seed.
+  bool DescriptionIsNew() const { return descriptionIsNew_; }
+  i64 End() const { return end_; }
+
+ private:
+  i64 EndOfSample(i64 time) const;
+
+  DataSource source_;
+  ExportDataRequest sample_{};
+  i64 end_ = 0;
+  std::optional<i32> seed_;
+  bool descriptionIsNew_ = false;
+  bool hasDifferences_ = false;  // some samples only change the picture before them
+};
+
+}  // namespace exporting

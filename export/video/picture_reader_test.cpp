@@ -1,0 +1,158 @@
+#include "export/video/picture_reader.h"
+
+#include <cmath>
+#include <functional>
+
+#include "export/export_testing.h"
+
+namespace exporting {
+namespace {
+
+TEST(FrameTime, RoundsOnlyOnce) {
+  EXPECT_EQ(FrameTime(24 * 3600, 1000, 24 << 16), 3'600'000);
+  EXPECT_EQ(FrameTime(1, 600, 12 << 16), 50);
+  EXPECT_EQ(FrameTime(30'000, 90'000, 1 << 16), 2'700'000'000);
+}
+
+// Asks for one frame after the other of a film whose pictures begin at those times.
+void ExpectEachPictureOnce(FrameLength length, i32 scale, const std::function<i64(i64)>& begin) {
+  i64 end = 0;
+  for (i64 picture = 0; picture < 1000; ++picture) {
+    const i64 time = PictureTime(picture, length, scale, end);
+    end = begin(picture + 1);
+    ASSERT_TRUE(time >= begin(picture) && time < end) << picture;
+  }
+}
+
+// Movies begin their pictures at whole units: the nearest, as most programs have it, or the one
+// before or behind it.
+TEST(PictureTime, FindsEachPictureOfAFilmAtItsOwnRate) {
+  constexpr f64 kRates[] = {10, 12, 15, 23.976, 24, 25, 29.97, 30, 48, 50, 59.94, 60};
+  for (const f64 rate : kRates)
+    for (const i32 scale : {24, 25, 30, 60, 100, 600, 1000, 2997, 30000, 90000})
+      for (const f64 rounding : {0.5, 0.0, 0.999}) {
+        if (scale < rate || (scale < 600 && rounding != 0.5)) continue;
+        SCOPED_TRACE(testing::Message() << rate << " in " << scale << ", " << rounding);
+        ExpectEachPictureOnce(
+            FrameLength::AtRate(static_cast<Fixed>(rate * 65536)), scale, [&](i64 picture) {
+              return static_cast<i64>(std::floor(picture * scale / rate + rounding));
+            });
+      }
+}
+
+TEST(PictureTime, FindsEachPictureThatComesEarlyOrLate) {
+  const auto early = [](i64 picture) { return 3000 * picture + (picture % 7 - 3) * 333; };
+  const auto held = [](i64 picture) { return picture * 5 / 2; };  // 2 and 3 units in turn
+  const auto heldLate = [](i64 picture) { return (picture * 5 + 1) / 2; };
+  ExpectEachPictureOnce(FrameLength::AtRate(30 << 16), 90'000,
+                        [&](i64 picture) { return picture == 0 ? 0 : early(picture); });
+  ExpectEachPictureOnce(FrameLength::AtRate(24 << 16), 60, held);
+  ExpectEachPictureOnce(FrameLength::AtRate(24 << 16), 60, heldLate);
+}
+
+TEST(PictureTime, ShowsNothingEarlyWhereOneUnitHoldsManyFrames) {
+  const auto tenASecond = FrameLength::AtRate(10 << 16);
+  for (i64 frame = 0; frame < 30; ++frame)
+    EXPECT_EQ(PictureTime(frame, tenASecond, 1, 0), frame / 10);
+}
+
+// A source of numbered samples.
+struct NumberedSamples {
+  // What sources tell of a sample that is asked for while it lasts.
+  enum Manner { kWhatIsLeft, kWholeFromItsBeginning, kWholeAlone };
+
+  static Status Fetch(void* refCon, ExportDataRequest* request) {
+    const auto& film = *static_cast<NumberedSamples*>(refCon);
+    i32 begin = 0;
+    for (std::size_t number = 0; number < film.durations.size(); ++number) {
+      const i32 time = request->requestedTime, end = begin + film.durations[number];
+      if (time < end) {
+        request->descriptionType = 'vide';
+        request->description = film.description.Get();
+        request->descriptionSeed = number >= film.newSceneAt;
+        request->dataSize = static_cast<u32>(number);
+        request->sampleDuration = end - (film.manner == kWhatIsLeft ? time : begin);
+        if (film.manner != kWholeAlone)
+          request->actualTime = film.manner == kWhatIsLeft ? time : begin;
+        return kSuccess;
+      }
+      begin = end;
+    }
+    return kEndOfData;
+  }
+
+  DataSource Source(i32 timeScale) { return {'vide', timeScale, nullptr, Fetch, this}; }
+
+  std::vector<i32> durations;
+  Manner manner = kWhatIsLeft;
+  std::size_t newSceneAt = SIZE_MAX;  // which has a description of its own
+  OwnedHandle description = NewHandle(TestImageDescription('raw ', 2, 2, 24));
+};
+
+using PictureReaderTest = HostTest;
+
+TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
+  const struct {
+    const char* name;
+    i32 scale;
+    std::vector<i32> durations;
+    std::vector<u32> shown;  // in frames of 40 units
+  } cases[] = {
+      {"early and late", 1000, {35, 50, 30, 42, 43}, {0, 1, 2, 3, 4}},
+      {"the last one stays", 1000, {40, 45, 40}, {0, 1, 2, 2}},
+      {"its end was rounded", 1000, {40, 41, 40}, {0, 1, 2}},
+      {"each unit counts", 100, {40, 41, 40}, {0, 1, 2, 2}},
+      {"a rest", 1000, {40, 45, 1, 40, 34}, {0, 1, 3, 4}},
+      {"a rest at the end", 1000, {40, 45, 1}, {0, 1, 2}},
+      {"short pictures in a coarse scale", 100, {40, 45, 1, 40, 34}, {0, 1, 2, 3}},
+  };
+  for (const auto& c : cases)
+    for (const auto manner : {NumberedSamples::kWhatIsLeft, NumberedSamples::kWholeFromItsBeginning,
+                              NumberedSamples::kWholeAlone}) {
+      SCOPED_TRACE(testing::Message() << c.name << ", " << manner);
+      NumberedSamples film{c.durations, manner};
+      PictureReader reader(film.Source(c.scale));
+      std::vector<u32> shown;
+      while (reader.FetchFrame(std::ssize(shown), {40, c.scale}) == kSuccess)
+        shown.push_back(reader.Sample().dataSize);
+      EXPECT_EQ(shown, c.shown);
+    }
+}
+
+TEST_F(PictureReaderTest, ANewDescriptionIsToldAlsoWhereItCameWithTheRestOfACut) {
+  NumberedSamples film{{40, 45, 1, 40, 34}, NumberedSamples::kWhatIsLeft, 2};
+  PictureReader reader(film.Source(1000));
+  for (const auto& [frame, isNew] : {std::pair(0, true), {1, false}, {2, true}, {3, false}}) {
+    ASSERT_EQ(reader.FetchFrame(frame, {40, 1000}), kSuccess);
+    EXPECT_EQ(reader.DescriptionIsNew(), isNew) << frame;
+  }
+}
+
+TEST_F(PictureReaderTest, TellsNewDescriptionsAndRefusesWhatIsNone) {
+  const OwnedHandle whole = NewHandle(TestImageDescription('raw ', 2, 2, 24)), cut = NewHandle({});
+  ExportDataRequest answer{};
+  const auto fetch = [](void* refCon, ExportDataRequest* request) {
+    *request = *static_cast<ExportDataRequest*>(refCon);
+    return kSuccess;
+  };
+  PictureReader reader({'vide', 600, nullptr, fetch, &answer});
+  const auto give = [&](FourCC kind, Handle description, i32 seed,
+                        DataSource::Form form = DataSource::kPlain) {
+    answer.descriptionType = kind;
+    answer.description = description;
+    answer.descriptionSeed = seed;
+    return reader.Fetch(0, form);
+  };
+
+  for (const auto& [seed, isNew] : {std::pair(0, true), {0, false}, {5, true}, {5, false}}) {
+    ASSERT_EQ(give('vide', whole.Get(), seed), kSuccess);
+    EXPECT_EQ(reader.DescriptionIsNew(), isNew);
+  }
+  EXPECT_EQ(give('soun', whole.Get(), 5), kBadParameter);
+  EXPECT_EQ(give('vide', cut.Get(), 6), kBadSampleDescription);
+  EXPECT_EQ(give('vide', nullptr, 7), kBadSampleDescription);
+  EXPECT_EQ(give('vide', nullptr, 8, DataSource::kTimesOnly), kSuccess);
+}
+
+}  // namespace
+}  // namespace exporting
