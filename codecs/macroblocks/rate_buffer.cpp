@@ -31,8 +31,9 @@ f64 RateBuffer::PredictedTarget(DataRate rate) const {
 // The most that the next picture may take after start-up.
 f64 RateBuffer::Room(DataRate rate) const { return rate.BitsPerFrame() + size_ - fullness_; }
 
+// Saved-up bits raise a target, but are no reason to leave a frame out.
 bool RateBuffer::HasRoom(DataRate rate) const {
-  return startingUp_ || PredictedTarget(rate) <= Room(rate);
+  return startingUp_ || std::min(PredictedTarget(rate), rate.BitsPerFrame()) <= Room(rate);
 }
 
 f64 RateBuffer::Target(DataRate rate, bool intra, int lumaSamples) const {

@@ -52,6 +52,15 @@ TEST(RateBuffer, ThenKeepsABufferOfAsManyFramesFromOverflowing) {
   EXPECT_EQ(fast.Target(kRate, false, kSamples), 1100);
 }
 
+TEST(RateBuffer, HasRoomForAFrameOfSecondsHoweverManyBitsAreSavedUp) {
+  for (const int emptyFrames : {0, 1, 100}) {
+    RateBuffer buffer;
+    for (const int bits : {24000, 8}) buffer.Count(kRate, bits, false);  // a buffer of two frames
+    for (int frame = 0; frame < emptyFrames; ++frame) buffer.Count(kRate, 0, false);
+    EXPECT_TRUE(buffer.HasRoom({8000, 8})) << emptyFrames;
+  }
+}
+
 TEST(RateBuffer, StartUpAcceptsAPredictedPictureThatItsCreditHolds) {
   RateBuffer buffer;
   buffer.Count(kRate, 10000, false);
