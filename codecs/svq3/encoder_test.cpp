@@ -269,17 +269,33 @@ TEST(Svq3Encoder, ASlideShowStaysSharpWithinADataRate) {
   }
 }
 
+// Each step of a fade counts as a cut.
+TEST(Svq3Encoder, APhotographThatFadesInGetsSharpWithinADataRate) {
+  constexpr int kBlackFrames = 5, kSteps = 12, kStillFrames = 40;
+  const Frame photograph = film::Photograph(96, 64, 0);
+  Sequence sequence(96, 64);
+  f64 psnr = 0;
+  for (int n = 0; n < kBlackFrames + kSteps + kStillFrames; ++n) {
+    Frame frame = photograph;
+    const int step = std::clamp(n - kBlackFrames, 0, kSteps);
+    for (u8& sample : frame.bytes) sample = static_cast<u8>(sample * step / kSteps);
+    psnr = Psnr(sequence.Code(frame, AtRate(200, 250)), frame, 0);
+  }
+  EXPECT_GT(psnr, 36) << sequence.kinds;
+}
+
 // The first key picture may miss the colour by a shade, so that the next frame counts as a cut too.
 TEST(Svq3Encoder, AFlatSceneIsNoEndlessCutWithinADataRate) {
-  const Frame photograph = film::Photograph(96, 64, 0);
-  for (const u8 level : {0, 40, 235}) {
-    const Frame flat = film::Paint(96, 64, [&](int, int) {
-      return macroblocks::Rgb{level, level, level};
-    });
-    Sequence sequence(96, 64);
-    for (int n = 0; n < 40; ++n) sequence.Code(n < 25 ? photograph : flat, AtRate(30));
-    EXPECT_LE(std::ranges::count(sequence.kinds.substr(25), 'K'), 2) << sequence.kinds;
-  }
+  for (const auto& [width, height, bytesPerFrame] : {std::tuple{96, 64, 30}, {48, 32, 10}})
+    for (const u8 level : {0, 40, 235}) {
+      const Frame photograph = film::Photograph(width, height, 0);
+      const Frame flat = film::Paint(width, height, [&](int, int) {
+        return macroblocks::Rgb{level, level, level};
+      });
+      Sequence sequence(width, height);
+      for (int n = 0; n < 40; ++n) sequence.Code(n < 25 ? photograph : flat, AtRate(bytesPerFrame));
+      EXPECT_LE(std::ranges::count(sequence.kinds.substr(25), 'K'), 2) << sequence.kinds;
+    }
 }
 
 TEST(Svq3Encoder, SkipsFramesAtARateItCannotHoldButNoForcedKeyFrame) {

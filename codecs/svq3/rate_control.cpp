@@ -22,6 +22,9 @@ i64 ShareOf(const RateRequest& request) {
   return static_cast<i64>(std::clamp(BitsPerFrame(request) + 0.5, 1.0, 0x1p36));
 }
 
+// The most that a flat picture takes, at any quantiser: 160 bits, and 16 for each macroblock.
+i64 FlatSceneBits(int width, int height) { return 160 + width * height / 16; }
+
 }  // namespace
 
 MacroblockRate PicturePlan::At(int index, int count, i64 spent, int finest) const {
@@ -148,16 +151,17 @@ void RateControl::EndKey(const PictureAccount& account) {
 
 int RateControl::BeginCut() {
   AverageKeyQuantiser(usual_);
-  const int ofLastKey = Held(usual_ - kKeyAdvantage);
-  if (!Limited()) return ofLastKey;
-  // Right behind a key picture this may be the same flat scene, whose colour was missed by a shade.
-  const int usual = static_cast<int>(keyQuantiser_);
-  return afterKey_ ? std::min(usual, ofLastKey / 2) : usual;
+  return Limited() ? static_cast<int>(keyQuantiser_) : Held(usual_ - kKeyAdvantage);
 }
 
 // Nobody has planned for a cut, and the next key picture needs its own part. But even in debt a
-// frame's share is there to be spent.
-SizeRange RateControl::CutSizes() const { return {.most = std::max(KeySizes().most / 2, share_)}; }
+// frame's share is there to be spent. A flat scene gets all that it can use: where its colour is
+// missed by a shade, the next frame counts as a cut too.
+SizeRange RateControl::CutSizes() const {
+  if (!Limited()) return {};
+  const i64 flatScene = FlatSceneBits(width_, height_);
+  return {std::max(share_ * 3 / 4, flatScene), std::max({KeySizes().most / 2, share_, flatScene})};
+}
 
 void RateControl::EndCut(const PictureAccount& account) {
   AccountForKey(account, kMostRepaymentsOfCut);

@@ -55,6 +55,7 @@ TEST(Svq3Rate, AKeyPictureMayTakeWhatTheFramesGetUntilItIsRepaid) {
     rate.EndKey({.bits = 500 + static_cast<i64>(8000 / framesPerSecond)});
     EXPECT_EQ(rate.KeySizes().least, least);
     EXPECT_EQ(rate.KeySizes().most, most);
+    EXPECT_EQ(rate.CutSizes().least, static_cast<i64>(6000 / framesPerSecond));
     EXPECT_EQ(rate.CutSizes().most, std::max<i64>(most / 2, 8000 / framesPerSecond));
   }
 }
