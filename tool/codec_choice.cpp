@@ -22,6 +22,12 @@ Atom RootAtom(AtomContainer atoms, FourCC type) {
   return HostAtomNthChildOfType(atoms, 0, type, 1);
 }
 
+bool HasSetting(Instance exporter, FourCC type) {
+  OwnedHandle atoms;
+  CallMovieExporterGetSettings(exporter, atoms.Out());
+  return atoms && RootAtom(atoms.Get(), type);
+}
+
 // The command has no option for a data rate, and a limit would overrule the quality.
 Status LiftDataRate(Instance video) {
   settings::DratRecord rate{};
@@ -142,12 +148,13 @@ Fixed ReadFrameRate(const char* text) {
   return *end == '\0' && rate > 0 && rate <= 512 ? static_cast<Fixed>(rate * 65536) : 0;
 }
 
+// Only there the settings name the kind of image.
+bool WritesSeries(Instance exporter) { return HasSetting(exporter, 'ftyp'); }
+
 const char* OptionWithoutPlace(const CodecChoice& choice, Instance exporter) {
-  OwnedHandle atoms;
-  CallMovieExporterGetSettings(exporter, atoms.Out());
-  const auto has = [&](FourCC type) { return atoms && RootAtom(atoms.Get(), type); };
-  const bool writesImages = has('ftyp');  // whose kind is the codec
-  if (choice.video != 0 && (!has('vide') || writesImages)) return "--video";
+  const auto has = [&](FourCC type) { return HasSetting(exporter, type); };
+  // The kind of image is the codec.
+  if (choice.video != 0 && (!has('vide') || WritesSeries(exporter))) return "--video";
   if (choice.quality && !has('vide')) return "--quality";
   if (choice.frameRate != 0 && !has('vide') && !has('time')) return "--fps";
   if (choice.system != 0 &&

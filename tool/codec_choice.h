@@ -27,6 +27,9 @@ inline constexpr const char* kQualityValues = "a whole number from 0 to 1024";
 // Frames a second, up to 512; 0 for anything else.
 Fixed ReadFrameRate(const char* text);
 
+// Whether the exporter writes a numbered image for each picture.
+bool WritesSeries(Instance exporter);
+
 // The first option of the choice for which the exporter's settings have no place; null for none.
 const char* OptionWithoutPlace(const CodecChoice& choice, Instance exporter);
 

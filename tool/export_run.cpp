@@ -43,7 +43,8 @@ int Write(const char* name, const CodecChoice& choice, Instance exporter, const 
   const auto fail = [&](Status status) {
     return Fail(name, "was not written: " + ReasonOf(status, PathOf(name)));
   };
-  StagingFolder folder(PathOf(name));
+  StagingFolder folder(PathOf(name),
+                       WritesSeries(exporter) ? StagingFolder::kSeries : StagingFolder::kOneFile);
   if (const Status status = folder.Error()) return fail(status);
   OwnedHandle alias;
   if (const Status status = AliasOfFile(PathText(folder.File()), alias)) return fail(status);

@@ -86,6 +86,30 @@ TEST_F(ExportCommand, OpensWhatAnImporterOpensAndWritesNumberedImages) {
   EXPECT_LT(file_size(folder_ / "low.jpg"), file_size(folder_ / "high.jpg"));
 }
 
+TEST_F(ExportCommand, SeriesWithLongNamesStayApart) {
+  const std::string front(64, 'a');
+  for (const char* back : {"1", "2"})
+    ASSERT_EQ(Run("export in.mov " + front + back + ".png --fps 2").code, 0);
+  for (const char* image : {"1 1.png", "1 2.png", "2 1.png", "2 2.png"})
+    EXPECT_TRUE(exists(folder_ / (front + image))) << image;
+
+  const ProgramResult tooLong = Run("export in.mov " + std::string(250, 'a') + ".png --fps 2");
+  EXPECT_EQ(tooLong.code, 1);
+#ifndef _WIN32  // which calls it missing
+  EXPECT_NE(tooLong.output.find("its path is too long"), std::string::npos) << tooLong.output;
+#endif
+}
+
+TEST_F(ExportCommand, ASeriesReplacesNoImageWhereAFolderIsInItsWay) {
+  std::ofstream(folder_ / "pics 01.png") << "old";
+  for (const char* name : {"pics.png", "pics 13.png"}) create_directory(folder_ / name);
+  EXPECT_EQ(Run("export in.mov pics.png").code, 1);
+  EXPECT_EQ(file_size(folder_ / "pics 01.png"), 3u);
+  remove(folder_ / "pics 13.png");
+  EXPECT_EQ(Run("export in.mov pics.png").code, 0);
+  EXPECT_GT(file_size(folder_ / "pics 01.png"), 3u);
+}
+
 TEST_F(ExportCommand, RefusesOptionsThatAFileHasNoPlaceFor) {
   for (const char* arguments : {"a.flc --video jpeg", "a.flc --sound ulaw", "a.flc --quality 5",
                                 "a.jpg --video jpeg", "a.png --quality 5"}) {

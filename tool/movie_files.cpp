@@ -24,7 +24,10 @@ Status OpenMovieFile(std::string_view name, OwnedMovie& movie) {
 
 OwnedMovie ReadMovieFile(const char* name) {
   OwnedMovie movie;
-  const Status status = OpenMovieFile(name, movie);
+  Status status = OpenMovieFile(name, movie);
+  // What cannot be read with jumps looks as if it were cut short.
+  std::error_code missing;
+  if (status == kReadFailed && is_other(PathOf(name), missing)) status = kNoHandler;
   if (status == kNoMovieInFile)
     Fail(name, "cannot be opened: it is none of" + OpenedExtensions());
   else if (status != kSuccess)

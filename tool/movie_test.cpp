@@ -129,6 +129,22 @@ TEST_F(MovieCommand, TakesEveryLinearPcmThatSoxWrites) {
   }
 }
 
+TEST_F(MovieCommand, APipeIsNoPlaceForAMovie) {
+  ASSERT_EQ(Run("movie a.mov 0.ppm").code, 0);
+  RunCommand("mkfifo " + Quote(folder_ / "pipe.mov"));
+  std::filesystem::create_symlink("pipe.mov", folder_ / "link.mov");
+  for (const char* command : {"movie pipe.mov 0.ppm", "export a.mov pipe.mov", "demo link.mov"}) {
+    const ProgramResult result = Run(command);
+    EXPECT_EQ(result.code, 1) << command;
+    EXPECT_NE(result.output.find("it is a pipe or a device\n"), std::string::npos) << result.output;
+    EXPECT_TRUE(is_fifo(folder_ / "pipe.mov")) << command;
+  }
+  EXPECT_EQ(RunCommand("cat " + Quote(folder_ / "a.mov") + " | " +
+                       Quote(ProgramFolder() / "lumetra") + " info /dev/stdin 2>&1")
+                .output,
+            "lumetra: /dev/stdin: cannot be opened: it is a pipe or a device\n");
+}
+
 TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
   Write("old", "old");
   ASSERT_EQ(Run("movie a.mov 0.ppm").code, 0);

@@ -60,9 +60,11 @@ std::string ReasonOf(Status status) {
 }
 
 std::string ReasonOf(Status status, const std::filesystem::path& file) {
-  if (status != kCannotOpenFile) return ReasonOf(status);
   std::error_code error;
-  if (is_directory(file, error)) return "it is a folder";
+  const std::filesystem::file_status found = std::filesystem::status(file, error);
   if (error == std::errc::filename_too_long) return "its name is too long";
+  if (status == kNoHandler && is_other(found)) return "it is a pipe or a device";
+  if (status != kCannotOpenFile) return ReasonOf(status);
+  if (is_directory(found)) return "it is a folder";
   return ReasonOf(error == std::errc::not_a_directory ? kFileNotFound : status);
 }

@@ -21,11 +21,15 @@ fs::path WithoutLink(fs::path file) {
   return file;
 }
 
-// Moving a file over one that must not be written would succeed. To open that tells, and leaves it
-// as it is.
-bool IsProtected(const fs::path& file) {
-  std::error_code missing;
-  return is_regular_file(file, missing) && !std::ofstream(file, std::ios::app);
+// Why no file may be moved to this place. Over one that must not be written the move would succeed;
+// to open that tells, and leaves it as it is.
+std::error_code ObstacleAt(const fs::path& place) {
+  std::error_code error;
+  const fs::file_status status = fs::status(place, error);
+  if (error == std::errc::filename_too_long) return error;
+  const bool isFree =
+      !exists(status) || (is_regular_file(status) && std::ofstream(place, std::ios::app));
+  return isFree ? std::error_code() : std::make_error_code(std::errc::permission_denied);
 }
 
 void KeepPermissions(const fs::path& older, const fs::path& file) {
@@ -36,9 +40,16 @@ void KeepPermissions(const fs::path& older, const fs::path& file) {
 
 }  // namespace
 
-StagingFolder::StagingFolder(const fs::path& file) : file_(WithoutLink(file)) {
+StagingFolder::StagingFolder(const fs::path& file, Content content)
+    : file_(WithoutLink(file)),
+      name_(content == kSeries ? fs::path("image").replace_extension(file_.extension())
+                               : file_.filename()) {
   DeferInterrupts();
-  if (IsProtected(file_)) error_ = std::make_error_code(std::errc::permission_denied);
+  // A pipe or a device would be lost. A folder is not in the way of images with a number.
+  if (std::error_code missing; is_other(file, missing))
+    error_ = std::make_error_code(std::errc::invalid_seek);
+  else if (content == kOneFile || !is_directory(file_, missing))
+    error_ = ObstacleAt(file_);
   for (std::random_device random; folder_.empty() && !error_;) {
     const fs::path folder =
         file_.parent_path() / PathOf(std::to_string(random()).append(".lumetra-part"));
@@ -53,19 +64,25 @@ StagingFolder::~StagingFolder() {
 std::vector<fs::path> StagingFolder::MoveOut() {
   if (Interrupted()) error_ = std::make_error_code(std::errc::operation_canceled);
   if (error_) return {};
-  std::vector<fs::path> places;
-  for (const fs::directory_entry& file : fs::directory_iterator(folder_, error_))
-    places.push_back(file_.parent_path() / file.path().filename());
-  std::ranges::sort(places);
-  if (std::ranges::any_of(places, IsProtected))
-    error_ = std::make_error_code(std::errc::permission_denied);
-  for (const fs::path& place : places) {
-    if (error_) break;
-    const fs::path file = folder_ / place.filename();
-    KeepPermissions(place, file);
-    fs::rename(file, place, error_);
+  std::vector<fs::path> files(fs::directory_iterator(folder_, error_), {}), places;
+  std::ranges::sort(files);
+  for (const fs::path& file : files) {
+    places.push_back(PlaceOf(file));
+    if (!error_) error_ = ObstacleAt(places.back());
+  }
+  for (std::size_t i = 0; i < files.size() && !error_; ++i) {
+    KeepPermissions(places[i], files[i]);
+    fs::rename(files[i], places[i], error_);
   }
   return places;
+}
+
+// Beside the file that was named, with its stem in place of a short one.
+fs::path StagingFolder::PlaceOf(const fs::path& written) const {
+  fs::path::string_type name = written.filename().native();
+  const fs::path::string_type stem = name_.stem().native();
+  if (name.starts_with(stem)) name.replace(0, stem.size(), file_.stem().native());
+  return file_.parent_path() / name;
 }
 
 Status StagingFolder::Error() const {
@@ -73,5 +90,7 @@ Status StagingFolder::Error() const {
   return error_ == std::errc::operation_canceled          ? kCancelled
          : error_ == std::errc::no_space_on_device        ? kDiskFull
          : error_ == std::errc::no_such_file_or_directory ? kFileNotFound
+         : error_ == std::errc::filename_too_long         ? kPathTooLong
+         : error_ == std::errc::invalid_seek              ? kNoHandler
                                                           : kCannotOpenFile;
 }
