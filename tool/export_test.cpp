@@ -172,6 +172,10 @@ TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
   const OwnedMovie single = NewTestMovie();
   AddPictureTrack(single.get(), {.count = 1});
   SaveMovie(single.get(), folder_ / "single.mov");
+  const OwnedMovie fast = NewTestMovie();
+  AddPictureTrack(fast.get(), {.count = 60, .duration = 10});
+  AddSoundTrack(fast.get(), TestTone(3 * 22050, 1, 22050), 1, 22050);
+  SaveMovie(fast.get(), folder_ / "fast.mov");
 
   for (const auto& [arguments, loss] :
        {std::pair("in.mov a.flc", "it has 10 instead of 25 pictures a second"),
@@ -180,6 +184,8 @@ TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
         {"in.mov a.mov --fps 12", ""},
         {"still.mov a.mov --video rpza", ""},
         {"in.mov pal.dv --system pal", "its sound has 12 instead of 16 bits"},
+        {"fast.mov a.dv",
+         "it has 29.97 instead of 60 pictures a second; its sound has 12 instead of 16 bits"},
         {"pal.dv a.dv --system pal", ""},
         {"pal.dv a.dv", "it has 720 x 480 instead of 720 x 576 pixels"},
         {"pal.dv a.mov --video h261", "it has 352 x 281 instead of 720 x 576 pixels"}}) {

@@ -24,7 +24,10 @@ struct Film {
   i32 width = 0, height = 0;
   f64 rate = 0, seconds = 0;
 
-  f64 Pictures() const { return std::round(rate * seconds); }
+  // Up to that time, and at least one.
+  f64 PicturesWithin(f64 end) const {
+    return std::max(1.0, std::round(rate * std::min(seconds, end)));
+  }
 };
 
 struct Sound {
@@ -174,7 +177,7 @@ std::string LossOfFilm(const Film& written, const Film& wanted, const CodecChoic
 
   Losses losses("it has");
   if (hasRateOfItsOwn && written.rate < kAsGoodAs * wanted.rate &&
-      written.Pictures() < wanted.Pictures())
+      written.PicturesWithin(wanted.seconds) < wanted.PicturesWithin(wanted.seconds))
     losses.Compare(written.rate, wanted.rate, "pictures a second", 4);
   losses.CompareSize(written, wanted);
   losses.CompareLength(written.seconds, wanted.seconds, 1 / std::min(written.rate, wanted.rate));
