@@ -274,13 +274,16 @@ TEST_F(ExportCommand, WhatIsInterruptedLeavesNoFile) {
 }
 
 TEST_F(ExportCommand, AnInterruptEndsTheWaitForInput) {
-  const std::string lumetra = "env --default-signal=INT " + Quote(ProgramFolder() / "lumetra");
-  // Nobody writes to the first pipe; the second has a writer that says nothing.
-  for (const auto& [writer, input] : {std::pair("", "pipe"), {"exec 9<>pipe; ", "--sound pipe"}}) {
-    const ProgramResult result = RunCommand(
-        "cd " + Quote(folder_.Path()) + "; rm -f pipe; mkfifo pipe; " + writer +
-        "timeout --foreground -s KILL 20 " + lumetra + " movie out.mov " + input +
-        " 2>&1 & until ls | grep -q lumetra-part; do :; done; sleep 0.5; kill -INT $!; wait");
+  const std::string lumetra =
+      "env --default-signal=INT --ignore-signal=ALRM " + Quote(ProgramFolder() / "lumetra");
+  // Nobody writes to the first pipe; the others have a writer that says nothing, or not enough.
+  for (const auto& [writer, input] : {std::pair("", "pipe"),
+                                      {"exec 9<>pipe; ", "--sound pipe"},
+                                      {"exec 9<>pipe; printf P6 >&9; ", "pipe"}}) {
+    const ProgramResult result =
+        RunCommand("cd " + Quote(folder_.Path()) + "; rm -f pipe; mkfifo pipe; " + writer +
+                   "timeout --foreground -s KILL 20 " + lumetra + " movie out.mov " + input +
+                   " 2>&1 & until ls | grep -q lumetra-part; do :; done; kill -INT $!; wait");
     EXPECT_EQ(result.output, "lumetra: pipe: was not read: it was broken off\n") << input;
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 2) << input;
   }

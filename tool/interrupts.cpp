@@ -1,10 +1,21 @@
 #include "tool/interrupts.h"
 
+#include <unistd.h>
+
 #include <csignal>
 
 namespace {
 
 volatile std::sig_atomic_t interrupted = 0;
+
+// One that comes just before the program begins to wait for input does not end the wait. So it
+// comes again each second, until the program ends.
+void NoteInterrupt(int) {
+  interrupted = 1;
+#ifndef _WIN32
+  alarm(1);
+#endif
+}
 
 using Handler = void (*)(int);
 
@@ -23,7 +34,7 @@ Handler SetHandler(int signal, Handler handler) {
 
 void Defer(int signal) {
   // What the caller has ignored, as nohup does, stays so.
-  if (SetHandler(signal, [](int) { interrupted = 1; }) == SIG_IGN) SetHandler(signal, SIG_IGN);
+  if (SetHandler(signal, NoteInterrupt) == SIG_IGN) SetHandler(signal, SIG_IGN);
 }
 
 }  // namespace
@@ -31,8 +42,9 @@ void Defer(int signal) {
 void DeferInterrupts() {
   Defer(SIGINT);
   Defer(SIGTERM);
-#ifdef SIGHUP  // not on Windows
+#ifndef _WIN32
   Defer(SIGHUP);
+  SetHandler(SIGALRM, NoteInterrupt);
 #endif
 }
 
