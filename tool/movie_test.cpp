@@ -4,6 +4,7 @@
 
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
+#include "support/byte_order.h"
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
 
@@ -126,6 +127,18 @@ TEST_F(MovieCommand, TakesEveryLinearPcmThatSoxWrites) {
     ASSERT_NE(output.find(told), std::string::npos) << output;
     const file_walk::File file = file_walk::Walk(folder_ / "b.mov");
     EXPECT_EQ(file.Bytes(file.tracks[0]), Read("b.raw")) << format;
+  }
+}
+
+TEST_F(MovieCommand, TellsSoundOfARecorderThatLostItsPowerFromNone) {
+  for (const auto& [fileBytes, samples] :
+       {std::pair(0, "2 samples"), {46, "2 samples"}, {54, "0 samples"}}) {
+    std::string wave = kWaveHeader + "LISTabcd";
+    StoreLittle(reinterpret_cast<u8*>(&wave[4]), fileBytes);
+    StoreLittle(reinterpret_cast<u8*>(&wave[50]), 0);
+    Write("b.wav", wave);
+    const std::string output = Run("movie b.mov --sound b.wav").output;
+    EXPECT_NE(output.find(samples), std::string::npos) << fileBytes << ": " << output;
   }
 }
 

@@ -10,8 +10,12 @@ namespace {
 enum FormatTag : u16 { kIntegerTag = 1, kFloatTag = 3, kExtensibleTag = 0xFFFE };
 constexpr u32 kLongestFormat = 40;
 
-// Writers to a pipe put the largest size, or one just below 2 GB.
-bool MeansUnknown(u32 size) { return size == UINT32_MAX || size >> 16 == 0x7FFF; }
+// Writers to a pipe put the largest size, or one just below 2 GB. A recorder that lost its power
+// left 0, also for what follows in the file, where truly empty sound may have other chunks behind
+// it.
+bool MeansUnknown(u32 size, bool isLast) {
+  return size == UINT32_MAX || size >> 16 == 0x7FFF || (size == 0 && isLast);
+}
 
 std::vector<u8> Read(std::FILE* file, u32 count) {
   std::vector<u8> bytes(count);
@@ -49,19 +53,24 @@ std::optional<StreamFormatRecord> FormatOf(ByteReader chunk) {
 std::optional<WaveHeader> ReadWaveHeader(std::FILE* file) {
   const std::vector<u8> beginning = Read(file, 12);
   ByteReader form(beginning);
-  if (form.Big<FourCC>() != 'RIFF' || (form.Skip(4), form.Big<FourCC>()) != 'WAVE')
-    return std::nullopt;
+  const bool isRiff = form.Big<FourCC>() == 'RIFF';
+  const u64 end = u64{8} + form.Little<u32>();
+  if (!isRiff || form.Big<FourCC>() != 'WAVE') return std::nullopt;
   std::optional<StreamFormatRecord> format;
-  while (true) {
+  for (u64 place = beginning.size();;) {
     const std::vector<u8> bytes = Read(file, 8);
     ByteReader header(bytes);
     const FourCC id = header.Big<FourCC>();
     const u32 size = header.Little<u32>();
     if (!header.Ok() || (id == 'data' && !format)) return std::nullopt;
+    place += bytes.size();
     if (id == 'data')
-      return WaveHeader{*format, MeansUnknown(size) ? std::nullopt : std::optional(size)};
+      return WaveHeader{*format,
+                        MeansUnknown(size, end <= place) ? std::nullopt : std::optional(size)};
     const std::vector<u8> contents = Read(file, std::min(size, kLongestFormat));
     if (id == 'fmt ') format = FormatOf(ByteReader(contents));
-    Skip(file, u64{size} + size % 2 - contents.size());
+    const u64 padded = u64{size} + size % 2;
+    Skip(file, padded - contents.size());
+    place += padded;
   }
 }
