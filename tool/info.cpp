@@ -48,14 +48,22 @@ void PrintMedia(Media media) {
   if (type != 'soun') PrintCount(HostMediaGetSyncSampleCount(media), "key frame");
 }
 
+// The lengths come from the header, whether or not the samples are there.
+bool IsCutShort(Media media) {
+  return HostMediaGetSample(media, nullptr, 0, nullptr, HostMediaGetDuration(media) - 1, nullptr,
+                            nullptr, nullptr, nullptr, 1, nullptr, nullptr) == kReadFailed;
+}
+
 void PrintTrack(Movie movie, Track track) {
   std::printf("  track %d: ", static_cast<int>(HostTrackGetId(track)));
-  if (const Media media = HostTrackMedia(track))
+  const Media media = HostTrackMedia(track);
+  if (media)
     PrintMedia(media);
   else
     std::printf("empty");
-  std::printf(", %.3f s%s\n", Seconds(movie, HostTrackGetDuration(track)),
-              HostTrackIsEnabled(track) ? "" : ", disabled");
+  std::printf(", %.3f s%s%s\n", Seconds(movie, HostTrackGetDuration(track)),
+              HostTrackIsEnabled(track) ? "" : ", disabled",
+              media && IsCutShort(media) ? ", but the file is cut short" : "");
 }
 
 }  // namespace

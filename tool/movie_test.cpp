@@ -79,6 +79,9 @@ TEST_F(MovieCommand, FrameSaysWhyItShowsNothing) {
   SaveMovie(movie.get(), folder_ / "cut.mov");
   resize_file(folder_ / "cut.mov", file_size(folder_ / "cut.mov") - 1);
 
+  const std::string told = Run("info cut.mov").output;
+  EXPECT_TRUE(told.ends_with("10 key frames, 0.400 s, but the file is cut short\n")) << told;
+
   for (const auto& [arguments, reason] : {std::pair("cut.mov -1", "Usage"),
                                           {"cut.mov 1s", "1s: is no number of seconds\nUsage"},
                                           {"cut.mov 0.5", "ends before that time"},
