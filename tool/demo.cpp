@@ -128,7 +128,7 @@ int ExportDemo(int count, char** arguments) {
   if (code != 0 || PrintMovie(arguments[0]) != 0) return 1;
   if (IsRegistered('imdc', choice.video))  // not on every system
     std::printf(
-        "\nFor a movie of your own, or for this one again:\n"
+        "\nFor a movie of your own, or for this one again (without ./run, `lumetra` itself):\n"
         "  ./run export %s again.mov --video cvid --quality 768 --sound twos\n",
         arguments[0]);
   return 0;

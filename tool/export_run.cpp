@@ -29,6 +29,12 @@ Status ShowProgress(Movie, i16 message, i16, Fixed done, void*) {
   return Interrupted() ? kCancelled : kSuccess;
 }
 
+// Tells what is wrong with a code, which the user need not have filled up with spaces.
+int FailForCode(FourCC code, std::string_view reason) {
+  const std::string text = CodeText(code);
+  return Fail(text.substr(0, text.find_last_not_of(' ') + 1), reason);
+}
+
 void TellWritten(const std::vector<std::filesystem::path>& files, f64 seconds) {
   std::error_code ignored;
   f64 bytes = 0;
@@ -74,14 +80,14 @@ int RunExport(const char* name, const CodecChoice& choice, const ExportWork& wor
   if (const char* option = OptionWithoutPlace(choice, exporter.Get()))
     return Fail(option, "means nothing for such a file");
   if (choice.video != 0 && !IsRegistered('imco', choice.video))
-    return Fail(CodeText(choice.video),
-                "there is no such compressor; `lumetra components` lists them as 'imco'");
+    return FailForCode(choice.video,
+                       "there is no such compressor; `lumetra components` lists them as 'imco'");
   const Status applied = ApplyChoice(choice, exporter.Get());
   if (applied != kSuccess && choice.sound != 0 && !IsRegistered('scom', choice.sound))
-    return Fail(CodeText(choice.sound),
-                "there is no such compressor; `lumetra components` lists them as 'scom'");
+    return FailForCode(choice.sound,
+                       "there is no such compressor; `lumetra components` lists them as 'scom'");
   if (applied == kSoundFormatUnknown)
-    return Fail(CodeText(choice.sound), "sound of this format is not written into such a file");
+    return FailForCode(choice.sound, "sound of this format is not written into such a file");
   if (applied != kSuccess) return Fail(name, "cannot have these settings: " + ReasonOf(applied));
   return Write(name, choice, exporter.Get(), work);
 }

@@ -110,6 +110,12 @@ TEST_F(ExportCommand, ASeriesReplacesNoImageWhereAFolderIsInItsWay) {
   EXPECT_GT(file_size(folder_ / "pics 01.png"), 3u);
 }
 
+TEST_F(ExportCommand, HelpNamesTheFilesThatItWrites) {
+  const std::string refusal = Run("export in.mov out.xyz").output, before = "none of";
+  const std::string extensions = refusal.substr(refusal.find(before) + before.size());
+  EXPECT_NE(Run("help").output.find(extensions), std::string::npos) << extensions;
+}
+
 TEST_F(ExportCommand, RefusesOptionsThatAFileHasNoPlaceFor) {
   for (const char* arguments : {"a.flc --video jpeg", "a.flc --sound ulaw", "a.flc --quality 5",
                                 "a.jpg --video jpeg", "a.png --quality 5"}) {
@@ -233,6 +239,7 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
            {"in.mov old.xyz", 1, " .mov"},
            {"in.mov old.mov --video none", 1, "no such compressor"},
            {"in.mov old.mov --sound none", 1, "no such compressor"},
+           {"in.mov old.mov --sound aac", 1, "lumetra: aac: there is no such compressor"},
            {"in.mov new.wav --sound ima4", 1, "ima4: sound of this format is not written"},
            {"in.mov new.au --sound QDM2", 1, "QDM2: sound of this format is not written"},
            {"in.mov new.avi --video SVQ3", 1, "is not written into such a file"},

@@ -17,10 +17,13 @@ struct Command {
 };
 
 const Command kCommands[] = {
+    // Help has to work without the host, which knows the extensions.
     {"export",
      "lumetra export IN OUT [--video CODE] [--quality 0..1024] [--sound CODE] [--fps N]\n"
      "      [--system ntsc|pal]\n"
-     "    compresses a movie anew; OUT's extension says which kind of file it becomes",
+     "    compresses a movie anew; OUT's extension says which kind of file it becomes:\n"
+     "    .aif .au .avi .dv .flc .jpg .lml .mov .png .sfil .wav\n"
+     "    `lumetra components` lists the codes, of video as 'imco' and of sound as 'scom'",
      ExportFile},
     {"demo", "lumetra demo OUT.mov\n    exports ten seconds of picture and sound that it makes up",
      ExportDemo},

@@ -16,6 +16,8 @@ std::string ReasonOf(Status status) {
       return "a resource is missing";
     case kFileInUse:
       return "the file is in use";
+    case kResourceFileMissing:
+      return "it needs a file with resources";
     case kDiskFull:
       return "the disk is full";
     case kFileTooLarge:
