@@ -73,22 +73,12 @@ class FlicExport : public ExportTest {
     return types;
   }
 
-  // It refuses sub-chunks below 10 bytes, so it gets a copy in which frames have some more.
   Bytes ReadWithPillow() const {
-    Bytes copy = FileBytes();
-    copy.resize(128);
-    for (Bytes frame : Frames()) {
-      frame.resize(frame.size() + 4);
-      StoreLittle(frame.data(), static_cast<u32>(frame.size()));
-      copy.insert(copy.end(), frame.begin(), frame.end());
-    }
-    std::ofstream(folder_ / "copy.flc", std::ios::binary)
-        .write(reinterpret_cast<const char*>(copy.data()), std::ssize(copy));
     const auto [code, pixels] = RunCommand(
         "/usr/bin/python3 -c 'import sys; from PIL import Image, ImageSequence\n"
         "for frame in ImageSequence.Iterator(Image.open(sys.argv[1])):\n"
         "  sys.stdout.buffer.write(frame.convert(\"RGB\").tobytes())' " +
-        Quote(folder_ / "copy.flc"));
+        Quote(file_));
     EXPECT_EQ(code, 0) << pixels;
     return {pixels.begin(), pixels.end()};
   }

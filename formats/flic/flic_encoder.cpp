@@ -1,11 +1,14 @@
 #include "formats/flic/flic_encoder.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace flic {
 namespace {
 
 constexpr u32 kPaletteChunkBytes = kChunkHeaderBytes + 4 + 3 * 256;
+// Of an image. Some readers end the animation at a chunk of fewer than ten bytes.
+constexpr std::size_t kLeastData = 4;
 
 void WriteChunkHeader(std::size_t size, u16 type, ByteWriter& out) {
   out.Little(static_cast<u32>(size));
@@ -19,7 +22,8 @@ FrameEncoder::FrameEncoder(std::size_t width, std::size_t height, const Palette&
     : palette_(palette),
       zeroIsBlack_(zeroIsBlack),
       previous_(width * height),
-      frame_(kFrameHeaderBytes + kPaletteChunkBytes + kChunkHeaderBytes + previous_.size()) {}
+      frame_(kFrameHeaderBytes + kPaletteChunkBytes + kChunkHeaderBytes +
+             std::max(previous_.size(), kLeastData)) {}
 
 std::span<const u8> FrameEncoder::Encode(const Picture& picture) {
   ByteWriter out(frame_);
@@ -30,6 +34,7 @@ std::span<const u8> FrameEncoder::Encode(const Picture& picture) {
   ByteWriter imageHeader(out.Reserve(kChunkHeaderBytes));
   const std::size_t start = out.Position();
   const ChunkType type = WriteImage(picture, out);
+  out.Fill(kLeastData - std::min(kLeastData, out.Position() - start), 0);
   WriteChunkHeader(kChunkHeaderBytes + out.Position() - start, type, imageHeader);
 
   WriteChunkHeader(out.Position(), kFrameMagic, frameHeader);
