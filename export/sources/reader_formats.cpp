@@ -17,26 +17,22 @@ void MakeInterleaved(StreamFormatRecord& stream, u32 channels, u32 bits, u32 kin
             channels,          bits,   0};
 }
 
-void MakeIntegers(StreamFormatRecord& stream, u32 channels, u32 bits) {
+void MakeIntegers(StreamFormatRecord& stream, u32 channels) {
   stream.sampleRate = std::min(stream.sampleRate, kHighestIntegerRate);
-  MakeInterleaved(stream, channels, bits, StreamFormatRecord::kSigned);
+  MakeInterleaved(stream, channels, 16, StreamFormatRecord::kSigned);
 }
 
 Status ChooseShort(MovieAudioReader reader, bool stereo, ReaderFormat& format) {
   const u32 channels = format.stream.channelsPerFrame;
   const bool remixes = channels > 2 || (channels < 2 && stereo);
-  MakeIntegers(format.stream, remixes ? 2 : channels, 16);
+  MakeIntegers(format.stream, remixes ? 2 : channels);
   if (!remixes) return GetReaderLayout(reader, format.layout);
   format.layout = LayoutWithTag(ChannelLayoutRecord::kStereo);
   return kSuccess;
 }
 
-Status ChooseForSoundSettings(MovieAudioReader reader, ReaderFormat& format) {
-  u32 bits = 0;
-  if (const Status status =
-          HostMovieAudioReaderGetProperty(reader, 'xaud', 'mssz', sizeof bits, &bits, nullptr))
-    return status;
-  MakeIntegers(format.stream, std::min<u32>(format.stream.channelsPerFrame, 2), bits == 8 ? 8 : 16);
+Status ChooseForSoundSettings(ReaderFormat& format) {
+  MakeIntegers(format.stream, std::min<u32>(format.stream.channelsPerFrame, 2));
   return GetUsualLayout(format.stream, format.layout);
 }
 
@@ -78,7 +74,7 @@ Status SetUpReader(MovieAudioReader reader, SoundForm form, const SettingsQuery&
   if (const Status status = form != SoundForm::kForSettings
                                 ? ChooseShort(reader, form == SoundForm::kShortStereo, format)
                             : audioSettings ? ChooseForAudioSettings(reader, settings, format)
-                                            : ChooseForSoundSettings(reader, format))
+                                            : ChooseForSoundSettings(format))
     return status;
 
   if (!format.layout.empty())

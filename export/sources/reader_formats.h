@@ -7,7 +7,7 @@ namespace exporting {
 
 // In which form a movie's sound is read.
 enum class SoundForm {
-  kForSettings,  // integers of up to 16 bits and two channels; floats for audio settings ('hrau')
+  kForSettings,  // 16 bits, up to two channels; floats for audio settings ('hrau')
   kShort,        // 16 bits, up to two channels, in small portions
   kShortStereo,
 };

@@ -139,6 +139,25 @@ TEST_P(SoundSources, StayForAnotherExportAlsoAfterCancel) {
   Close(source);
 }
 
+TEST_F(ExportTest, SoundOf8BitsIsMixedIn16) {
+  constexpr i32 kLevels = 256;
+  const OwnedMovie movie = NewTestMovie();
+  const Track quiet = HostMovieAddTrack(movie.get(), 0, 0, kFullVolume / 16);
+  const Media media = HostTrackCreateMedia(quiet, 'soun', 8000, nullptr, 0);
+  HostMediaEditsOpen(media);
+  HostMediaAddSampleData(media, CountingBytes(0, kLevels).data(), kLevels, 1, 0,
+                         NewHandle(TestSoundDescription('raw ', 1, 8, 8000)).Get(), kLevels, 0,
+                         nullptr);
+  HostTrackInsertMedia(quiet, 0, 0, kLevels, kNormalRate);
+
+  ChooseSound('twos', 1, 8000);
+  ASSERT_EQ(Export(movie.get()), kSuccess);
+  std::vector<i16> expected;
+  for (i16 level = 0; level < kLevels; ++level) expected.push_back(16 * (level - 128));
+  const file_walk::File file = file_walk::Walk(file_);
+  EXPECT_EQ(file.Bytes(file.tracks.at(0)), BigEndianBytes(expected));
+}
+
 // As old machines recorded it.
 TEST_F(ExportTest, SoundWhoseRateHasAFractionKeepsItsLastFrames) {
   constexpr u32 kOldRate = 0x56EE8BA3;  // 22254.5454
