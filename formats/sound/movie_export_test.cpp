@@ -164,6 +164,16 @@ TEST_F(SoundOfMovie, OneChannelThatIsPannedBecomesTwo) {
   EXPECT_EQ(LargestError(file, std::vector<i16>{1000, 0, 1000, 0}), 0);
 }
 
+TEST_F(SoundOfMovie, CompressedSoundKeepsItsDepthBesideSoundOf8Bits) {
+  const OwnedMovie movie = NewTestMovie();
+  for (const FourCC format : {'raw ', 'ulaw'})
+    AddTrackOf(movie.get(), 'soun', 8000, TestSoundDescription(format, 1, 8, 8000),
+               {{std::vector<u8>(400), 1, 400}});
+  Open('WAVE');
+  ASSERT_EQ(Export(movie.get()), kSuccess);
+  EXPECT_EQ(FileContents().format, kWaveFile | kPcm16);
+}
+
 TEST_F(SoundOfMovie, AiffOfOddLengthEndsWithAPadByte) {
   const OwnedMovie movie = MovieOf(sound_);
   ASSERT_EQ(Choose('twos', 8, 1), kSuccess);

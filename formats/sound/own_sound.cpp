@@ -21,12 +21,15 @@ struct Survey {
   u32 Flags() const;
 };
 
-// Lossless codecs tell the size of their source by their flags.
+constexpr u32 kUsualBits = 16;  // of what decoders deliver
+
+// Lossless codecs tell the size of their source by their flags, and others none.
 u32 BitsOf(const StreamFormatRecord& format) {
   constexpr u32 kSourceBits[] = {16, 20, 24, 32};
   const bool isLossless = format.format == 'alac' || format.format == 'flac';
   const u32 index = format.formatFlags - 1;
-  return isLossless && index < std::size(kSourceBits) ? kSourceBits[index] : format.bitsPerChannel;
+  if (isLossless && index < std::size(kSourceBits)) return kSourceBits[index];
+  return format.bitsPerChannel ? format.bitsPerChannel : kUsualBits;
 }
 
 void Survey::Add(const StreamFormatRecord& format) {
@@ -81,7 +84,7 @@ Status DescribeOwnSound(Movie movie, Track track, exporting::StreamSound& sound)
   for (const Track surveyed : tracks)
     if (const Status status = SurveyTrack(surveyed, survey)) return status;
   format.formatFlags = survey.Flags();
-  format.bitsPerChannel = survey.largestBits ? survey.largestBits : 16;
+  format.bitsPerChannel = survey.largestBits ? survey.largestBits : kUsualBits;
 
   const bool spreads = format.channelsPerFrame == 1 && std::ranges::any_of(tracks, IsPanned);
   if (spreads) format.channelsPerFrame = 2;
