@@ -53,6 +53,10 @@ Tracks EnabledTracksOfType(Movie movie, FourCC mediaType) {
   return Matching(movie, mediaType, kTrackByMediaType);
 }
 
+Tracks SoundTracksOf(Movie movie, Track track) {
+  return track ? Tracks{track} : EnabledTracksOfType(movie, 'soun');
+}
+
 Tracks SeenTracks(Movie movie) {
   Tracks tracks = EnabledTracksWith(movie, 'eyes');
   std::erase_if(tracks, [](Track track) { return !HasSize(track); });

@@ -19,6 +19,8 @@ bool HasCharacteristic(Movie movie, Track track, FourCC characteristic);
 
 Tracks EnabledTracksWith(Movie movie, FourCC characteristic);
 Tracks EnabledTracksOfType(Movie movie, FourCC mediaType);
+// The track if one is given, else the enabled ones with sound.
+Tracks SoundTracksOf(Movie movie, Track track);
 
 // The enabled tracks that can be seen, text among them. One without a size, such as a list of
 // chapters, is not.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "export/sound/movie_sound.h"
 #include "host/movie_exporter_calls.h"
 #include "host/tracks.h"
 #include "tool/arguments.h"
@@ -37,7 +38,8 @@ void KeepSoundOf(Movie movie, CodecChoice& choice) {
   HostTrackGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
   choice.sampleRate =
       format.sampleRate < 65536 ? static_cast<u32>(format.sampleRate * 65536) : 48000u << 16;
-  choice.channels = static_cast<i16>(std::min<u32>(format.channelsPerFrame, 2));
+  const u32 channels = exporting::IsPanned(movie, nullptr) ? 2 : format.channelsPerFrame;
+  choice.channels = static_cast<i16>(std::min<u32>(channels, 2));
 }
 
 }  // namespace

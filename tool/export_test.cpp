@@ -9,6 +9,7 @@
 #include "formats/avi/riff_walk_testing.h"
 #include "standin/movies/file_walk_testing.h"
 #include "standin/movies/movie_testing.h"
+#include "standin/test_orders.h"
 #include "support/byte_order.h"
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
@@ -168,6 +169,17 @@ TEST_F(ExportCommand, KeepsSoundAsTheMovieHasItOrTellsWhatIsLost) {
             "2 instead of 3 channels\n");
   Run("export in.mov ulaw.mov --sound ulaw");
   EXPECT_EQ(Run("export ulaw.mov a.au").output.find("bits"), std::string::npos);
+}
+
+TEST_F(ExportCommand, KeepsATrackThatIsPannedAtItsSide) {
+  const OwnedMovie movie = NewTestMovie();
+  const Track left = AddSoundTrack(movie.get(), std::vector<i16>(100, 1000), 1);
+  StandInSetBalance(HostTrackMedia(left), -128);
+  SaveMovie(movie.get(), folder_ / "left.mov");
+  ASSERT_EQ(Run("export left.mov out.mov").code, 0);
+  const file_walk::File file = file_walk::Walk(folder_ / "out.mov");
+  const std::vector<u8> bytes = file.Bytes(file.tracks.at(0));
+  EXPECT_EQ(std::vector(bytes.begin(), bytes.begin() + 4), std::vector<u8>({3, 0xE8, 0, 0}));
 }
 
 TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {

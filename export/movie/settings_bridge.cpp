@@ -156,8 +156,8 @@ namespace {
 Status GiveSourceSound(Instance audio, Movie movie, Track track) {
   OwnedAudioReader reader;
   StreamFormatRecord format{};
-  if (const Status status = OpenAudioReader(movie, track, reader)) return status;
-  if (const Status status = GetReaderFormat(reader.Get(), format)) return status;
+  ChannelLayout layout;
+  if (const Status status = OpenOwnSound(movie, track, reader, format, layout)) return status;
   if (format.channelsPerFrame == 0) return kSuccess;
 
   // The reader gives floats; the settings should know what the tracks hold.
@@ -168,8 +168,6 @@ Status GiveSourceSound(Instance audio, Movie movie, Track track) {
         (format.formatFlags & ~u32{StreamFormatRecord::kFloat}) | StreamFormatRecord::kSigned;
     format.bytesPerPacket = format.bytesPerFrame = (bits + 7) / 8;
   }
-  ChannelLayout layout;
-  if (const Status status = GetReaderLayout(reader.Get(), layout)) return status;
   OwnedHandle description;
   if (const Status status =
           HostSoundDescriptionFromFormat(&format, layout.data(), static_cast<u32>(layout.size()),

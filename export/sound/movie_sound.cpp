@@ -7,6 +7,7 @@
 #include "export/track_search.h"
 #include "host/handle_bytes.h"
 #include "host/media.h"
+#include "host/media_handler_calls.h"
 #include "support/byte_reader.h"
 
 namespace exporting {
@@ -64,6 +65,30 @@ Status OpenAudioReader(Movie movie, Track track, OwnedAudioReader& reader) {
   if (const Status status = HostMovieAudioReaderOpen(movie, 0, reader.Out())) return status;
   if (!track) return kSuccess;
   return HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', '1trk', sizeof track, &track);
+}
+
+bool IsPanned(Track track) {
+  const Instance handler = HostMediaGetHandler(HostTrackMedia(track));
+  if (!handler && HostMovieError() == kOutOfMemory) throw std::bad_alloc();
+  i16 balance = 0;
+  CallMediaHandlerGetBalance(handler, &balance);
+  return balance != 0 || HostTrackReferenceCount(track, 'ssrc') != 0;
+}
+
+bool IsPanned(Movie movie, Track track) {
+  return std::ranges::any_of(SoundTracksOf(movie, track),
+                             [](Track heard) { return IsPanned(heard); });
+}
+
+Status OpenOwnSound(Movie movie, Track track, OwnedAudioReader& reader, StreamFormatRecord& format,
+                    ChannelLayout& layout) {
+  if (const Status status = OpenAudioReader(movie, track, reader)) return status;
+  if (const Status status = GetReaderFormat(reader.Get(), format)) return status;
+  if (format.channelsPerFrame != 1 || !IsPanned(movie, track))
+    return GetReaderLayout(reader.Get(), layout);
+  format.channelsPerFrame = 2;
+  layout = LayoutWithTag(ChannelLayoutRecord::kStereo);
+  return kSuccess;
 }
 
 Status GetReaderFormat(MovieAudioReader reader, StreamFormatRecord& format) {

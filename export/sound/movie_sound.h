@@ -24,6 +24,17 @@ Status GetUsualLayout(const StreamFormatRecord& format, ChannelLayout& layout);
 // A reader of one track or, for 0, of the mix of all that are enabled.
 Status OpenAudioReader(Movie movie, Track track, OwnedAudioReader& reader);
 
+// Whether the track leans to a side, or may do so because another one steers it.
+bool IsPanned(Track track);
+// The same of the track if one is given, else of any enabled sound track of the movie. Both throw
+// std::bad_alloc.
+bool IsPanned(Movie movie, Track track);
+
+// Opens a reader, and tells the format of an output for which nobody chose one: the reader's own,
+// but with two channels in place of one that is panned.
+Status OpenOwnSound(Movie movie, Track track, OwnedAudioReader& reader, StreamFormatRecord& format,
+                    ChannelLayout& layout);
+
 // What a reader delivers as it is set now.
 Status GetReaderFormat(MovieAudioReader reader, StreamFormatRecord& format);
 Status GetReaderLayout(MovieAudioReader reader, ChannelLayout& layout);

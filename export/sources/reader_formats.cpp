@@ -31,8 +31,8 @@ Status ChooseShort(MovieAudioReader reader, bool stereo, ReaderFormat& format) {
   return kSuccess;
 }
 
-Status ChooseForSoundSettings(ReaderFormat& format) {
-  MakeIntegers(format.stream, std::min<u32>(format.stream.channelsPerFrame, 2));
+Status ChooseForSoundSettings(bool stereo, ReaderFormat& format) {
+  MakeIntegers(format.stream, stereo ? 2 : std::min<u32>(format.stream.channelsPerFrame, 2));
   return GetUsualLayout(format.stream, format.layout);
 }
 
@@ -55,8 +55,8 @@ Status ChooseForAudioSettings(MovieAudioReader reader, const SettingsQuery& sett
 
 }  // namespace
 
-Status SetUpReader(MovieAudioReader reader, SoundForm form, const SettingsQuery& settings,
-                   ReaderFormat& format) {
+Status SetUpReader(MovieAudioReader reader, SoundForm form, bool isPanned,
+                   const SettingsQuery& settings, ReaderFormat& format) {
   const auto set = [&](FourCC id, std::size_t size, const void* value) {
     return HostMovieAudioReaderSetProperty(reader, 'xaud', id, static_cast<u32>(size), value);
   };
@@ -64,17 +64,20 @@ Status SetUpReader(MovieAudioReader reader, SoundForm form, const SettingsQuery&
   Questions ask(settings);
   u32 quality = 64;
   Bool8 audioSettings = 0;
+  i16 channels = 0;
   ask('qlty', quality);
   ask('hrau', audioSettings);
+  // One channel is the reader's to mix: made of stereo it would have other levels.
+  if (isPanned) ask('sscc', channels);
+  const bool stereo = form == SoundForm::kShortStereo || (isPanned && channels != 1);
   if (const Status status = ask.Failure()) return status;
   set('qual', sizeof quality, &quality);
 
   format = {};
   if (const Status status = GetReaderFormat(reader, format.stream)) return status;
-  if (const Status status = form != SoundForm::kForSettings
-                                ? ChooseShort(reader, form == SoundForm::kShortStereo, format)
+  if (const Status status = form != SoundForm::kForSettings ? ChooseShort(reader, stereo, format)
                             : audioSettings ? ChooseForAudioSettings(reader, settings, format)
-                                            : ChooseForSoundSettings(format))
+                                            : ChooseForSoundSettings(stereo, format))
     return status;
 
   if (!format.layout.empty())

@@ -17,8 +17,9 @@ struct ReaderFormat {
   ChannelLayout layout;
 };
 
-// Chooses interleaved linear PCM of that form, and has the reader deliver it.
-Status SetUpReader(MovieAudioReader reader, SoundForm form, const SettingsQuery& settings,
-                   ReaderFormat& format);
+// Chooses interleaved linear PCM of that form, and has the reader deliver it. Sound that is panned
+// becomes stereo, unless the settings want one channel.
+Status SetUpReader(MovieAudioReader reader, SoundForm form, bool isPanned,
+                   const SettingsQuery& settings, ReaderFormat& format);
 
 }  // namespace exporting

@@ -19,7 +19,7 @@ class SoundSource final : public MovieSource {
   // before the sound.
   Status ReachForLastFrame() {
     i32 lastEnd = 0;
-    for (const Track heard : track_ ? Tracks{track_} : EnabledTracksOfType(movie_, 'soun'))
+    for (const Track heard : SoundTracksOf(movie_, track_))
       lastEnd = std::max(lastEnd, HostTrackGetDuration(heard));
     reachesLastFrame_ = end_ > start_ && end_ >= RescaledUp(lastEnd, HostTimeScale(movie_), scale_);
     if (!reachesLastFrame_) return kSuccess;
@@ -99,7 +99,9 @@ class SoundSource final : public MovieSource {
     OwnedAudioReader reader;
     if (const Status status = OpenReaderAt(time, reader)) return status;
     if (const Status status = records_.PassTo(reader.Get(), recordsPassed_)) return status;
-    if (const Status status = SetUpReader(reader.Get(), form_, settings_, format_)) return status;
+    if (const Status status =
+            SetUpReader(reader.Get(), form_, IsPanned(movie_, track_), settings_, format_))
+      return status;
     if (const Status status = HostSoundDescriptionFromFormat(
             &format_.stream, format_.layout.empty() ? nullptr : format_.layout.data(),
             static_cast<u32>(format_.layout.size()), nullptr, 0, 'mvlo', description_.Out()))

@@ -139,6 +139,32 @@ TEST_P(SoundSources, StayForAnotherExportAlsoAfterCancel) {
   Close(source);
 }
 
+// A movie may hold its stereo as one track for each microphone.
+TEST_F(ExportTest, TracksThatArePannedStayAtTheirSides) {
+  constexpr std::size_t kFrames = 2000;
+  const OwnedMovie movie = NewTestMovie();
+  // In any byte order.
+  for (const auto& [level, balance] : {std::pair<i16, i16>(0x1010, -128), {0x0404, 128}})
+    StandInSetBalance(
+        HostTrackMedia(AddSoundTrack(movie.get(), std::vector<i16>(kFrames, level), 1)), balance);
+
+  for (const auto& [property, channels] :
+       {std::pair<FourCC, i16>(0, 2), {'smec', 2}, {'hrau', 0}, {0, 1}, {'smec', 1}}) {
+    SCOPED_TRACE(CodeText(property) + ' ' + std::to_string(channels));
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    if (property) SwitchOn(property);
+    if (channels) ChooseSound('twos', channels);
+    ASSERT_EQ(Export(movie.get()), kSuccess);
+    const std::vector<u8> frame =
+        channels == 1 ? std::vector<u8>{0x14, 0x14} : std::vector<u8>{0x10, 0x10, 4, 4};
+    std::vector<u8> expected;
+    for (std::size_t i = 0; i < kFrames; ++i)
+      expected.insert(expected.end(), frame.begin(), frame.end());
+    const file_walk::File file = file_walk::Walk(file_);
+    EXPECT_TRUE(file.Bytes(file.tracks.at(0)) == expected);
+  }
+}
+
 TEST_F(ExportTest, SoundOf8BitsIsMixedIn16) {
   constexpr i32 kLevels = 256;
   const OwnedMovie movie = NewTestMovie();

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "export/track_search.h"
-#include "formats/sound/own_sound.h"
 #include "formats/write_progress.h"
 
 namespace soundfile {
@@ -13,8 +12,8 @@ Status MovieExport::Examine(const MovieRange& range, Source& source) {
   const auto [movie, track, start, duration] = range;
   if (track && (HostTrackGetMovie(track) != movie || exporting::MediaTypeOf(track) != 'soun'))
     return kNoTrack;
-  source = {movie, HostMovieGetDuration(movie), HostTimeScale(movie), SoundTracksOf(movie, track),
-            0};
+  source = {movie, HostMovieGetDuration(movie), HostTimeScale(movie),
+            exporting::SoundTracksOf(movie, track), 0};
   if (source.tracks.empty()) return kNoTrack;
   for (const Track heard : source.tracks)
     source.soundEnd = std::max(source.soundEnd, HostTrackGetDuration(heard));

@@ -1,5 +1,6 @@
 #include "formats/sound/movie_export.h"
 
+#include "export/sources/movie_source.h"
 #include "formats/sound/sound_export_testing.h"
 #include "host/length_prefixed.h"
 #include "host/resources.h"
@@ -162,6 +163,14 @@ TEST_F(SoundOfMovie, OneChannelThatIsPannedBecomesTwo) {
   const audio::SoundFileContents file = FileContents();
   ASSERT_EQ(file.channels, 2);
   EXPECT_EQ(LargestError(file, std::vector<i16>{1000, 0, 1000, 0}), 0);
+
+  Open('AIFF');
+  // A new movie has yet to open the media handler that knows.
+  ExpectFailuresAreTold([&] {
+    OwnedMovie copy;
+    const Status status = exporting::CopyMovie(movie.get(), copy);
+    return status ? ComponentResult{status} : Export(copy.get());
+  });
 }
 
 TEST_F(SoundOfMovie, CompressedSoundKeepsItsDepthBesideSoundOf8Bits) {

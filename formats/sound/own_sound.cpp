@@ -5,7 +5,6 @@
 #include "export/track_search.h"
 #include "host/handle_bytes.h"
 #include "host/media.h"
-#include "host/media_handler_calls.h"
 
 namespace soundfile {
 namespace {
@@ -61,36 +60,20 @@ Status SurveyTrack(Track track, Survey& survey) {
   return kSuccess;
 }
 
-bool IsPanned(Track track) {
-  i16 balance = 0;
-  CallMediaHandlerGetBalance(HostMediaGetHandler(HostTrackMedia(track)), &balance);
-  return balance != 0 || HostTrackReferenceCount(track, 'ssrc') != 0;
-}
-
 }  // namespace
-
-std::vector<Track> SoundTracksOf(Movie movie, Track track) {
-  return track ? std::vector{track} : exporting::EnabledTracksWith(movie, 'soun');
-}
 
 Status DescribeOwnSound(Movie movie, Track track, exporting::StreamSound& sound) {
   exporting::OwnedAudioReader reader;
   StreamFormatRecord& format = sound.format;
-  if (const Status status = exporting::OpenAudioReader(movie, track, reader)) return status;
-  if (const Status status = exporting::GetReaderFormat(reader.Get(), format)) return status;
+  if (const Status status = exporting::OpenOwnSound(movie, track, reader, format, sound.layout))
+    return status;
 
-  const std::vector<Track> tracks = SoundTracksOf(movie, track);
   Survey survey;
-  for (const Track surveyed : tracks)
+  for (const Track surveyed : exporting::SoundTracksOf(movie, track))
     if (const Status status = SurveyTrack(surveyed, survey)) return status;
   format.formatFlags = survey.Flags();
   format.bitsPerChannel = survey.largestBits ? survey.largestBits : kUsualBits;
-
-  const bool spreads = format.channelsPerFrame == 1 && std::ranges::any_of(tracks, IsPanned);
-  if (spreads) format.channelsPerFrame = 2;
   HostAudioFormatReset(&format);
-  if (!spreads) return exporting::GetReaderLayout(reader.Get(), sound.layout);
-  sound.layout = exporting::LayoutWithTag(ChannelLayoutRecord::kStereo);
   return kSuccess;
 }
 

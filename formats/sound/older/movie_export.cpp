@@ -50,8 +50,7 @@ Status WriteRange(TrackMix& mix, const MovieRange& range, i64 soundEnd,
 Status FindTracks(Movie movie, Track track, exporting::Tracks& tracks) {
   tracks.clear();
   if (track && exporting::MediaTypeOf(track) != 'soun') return kSuccess;
-  exporting::Tracks found =
-      track ? exporting::Tracks{track} : exporting::EnabledTracksOfType(movie, 'soun');
+  exporting::Tracks found = exporting::SoundTracksOf(movie, track);
   std::erase_if(found, [](Track each) { return !exporting::HasSamples(each); });
   for (const Track each : found) {
     OwnedHandle description;

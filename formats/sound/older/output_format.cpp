@@ -2,9 +2,9 @@
 
 #include <cstring>
 
+#include "export/sound/movie_sound.h"
 #include "formats/sound/file_headers.h"
 #include "formats/sound/format_fitting.h"
-#include "formats/sound/older/track_volume.h"
 #include "host/handle_bytes.h"
 #include "host/media.h"
 
@@ -20,8 +20,7 @@ void ChangeFormat(CodecParameters& sound, FourCC format) {
 
 // The first format that is met stays; all else becomes the largest.
 Status WidenFor(Track track, CodecParameters& sound) {
-  if (HasChangingVolume(track) || BalanceOf(track) != 0)
-    sound.channels = std::max<i16>(sound.channels, 2);
+  if (exporting::IsPanned(track)) sound.channels = std::max<i16>(sound.channels, 2);
   for (i32 index = HostMediaGetSampleDescriptionCount(HostTrackMedia(track)); index > 0; --index) {
     OwnedHandle description;
     if (const Status status = ReadDescription(track, index, description)) return status;
