@@ -78,7 +78,12 @@ ComponentResult DoUserDialog(Importer* importer, const FileSpec* file, Handle, B
 
 ComponentResult GetSettings(Importer* importer, AtomContainer* container) {
   if (!container) return kBadParameter;
+  *container = nullptr;
   const Instance compression = importer->choices.compression.Get();
+  // Settings that were used are stored as they are. They have a data rate, which no single choice
+  // of a client brings.
+  if (CallStdCompressionGetInfo(compression, 'drat', nullptr) == kInformationUnsupported)
+    if (const Status status = importer->choices.Complete(nullptr)) return status;
   u32 flags = 0;
   CallStdCompressionGetInfo(compression, 'pref', &flags);
   flags |= settings::kPrefSequence;

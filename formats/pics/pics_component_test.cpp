@@ -115,6 +115,25 @@ TEST_F(PicsImport, DurationAndDescriptionOutlastTheDefaults) {
   EXPECT_EQ(TrackSize(), std::pair(48, 32));
 }
 
+TEST_F(PicsImport, ChoicesAreStoredAsTheNextImportUsesThem) {
+  const auto stored = [&] {
+    OwnedHandle atoms;
+    EXPECT_EQ(CallMovieImporterGetSettings(Importer(), atoms.Out()), kSuccess);
+    const std::span<const u8> bytes = HandleBytes(atoms.Get());
+    return std::vector<u8>(bytes.begin(), bytes.end());
+  };
+  const OwnedHandle description = NewHandle(TestImageDescription('jpeg', 48, 32, 24));
+  for (const bool describes : {false, true}) {
+    ASSERT_EQ(HostComponentOpenDefaultOut('eat ', subtype_, importer_.Out()), kSuccess);
+    CallMovieImporterSetSampleDuration(Importer(), 20, 600);
+    if (describes) CallMovieImporterSetSampleDescription(Importer(), description.Get(), 'vide');
+    const std::vector<u8> before = stored();
+    ASSERT_EQ(Import(), kSuccess);
+    EXPECT_EQ(outcome_.addedDuration, 3 * 20);
+    EXPECT_TRUE(before == stored()) << describes;
+  }
+}
+
 TEST_F(PicsImport, AContainerOfSettingsTakesThePlaceOfTheDefaults) {
   OwnedHandle atoms;
   ASSERT_EQ(CallMovieImporterGetSettings(Importer(), atoms.Out()), kSuccess);

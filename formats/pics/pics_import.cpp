@@ -54,22 +54,13 @@ Status SetDefaults(Instance compression, PictureHandle model) {
   return static_cast<Status>(result);
 }
 
-// The defaults replace all settings, so those that the client has named one by one come after them.
-Status CompleteSettings(const Choices& choices, const Picture& first) {
-  if (choices.compressionChosen) return kSuccess;
-  if (const Status status = SetDefaults(choices.compression.Get(), first.IfVisible()))
-    return status;
-  if (const Status status = choices.ApplyDescription()) return status;
-  return choices.frameRate != 0 ? choices.ApplyFrameRate() : kSuccess;
-}
-
 // Finds the stage, on which the frames of all pictures lie, and completes the settings.
 Status LookAtFirstPicture(const Choices& choices, Rect& stage) {
   Picture first;
   if (const Status status = first.Load(1)) return status;
   stage = IsEmpty(first.frame) ? RectOfSize(160, 120) : first.frame;
   if (WidthOf(stage) > INT16_MAX || HeightOf(stage) > INT16_MAX) return kBadParameter;
-  return CompleteSettings(choices, first);
+  return choices.Complete(first.IfVisible());
 }
 
 Status AddTrack(const Choices& choices, const Rect& stage, Movie movie,
@@ -184,6 +175,14 @@ Status FillTrack(const Choices& choices, const Rect& stage, Track track,
 
 }  // namespace
 
+// The defaults replace all settings, so those that the client has named one by one come after them.
+Status Choices::Complete(PictureHandle first) const {
+  if (compressionChosen) return kSuccess;
+  if (const Status status = SetDefaults(compression.Get(), first)) return status;
+  if (const Status status = ApplyDescription()) return status;
+  return frameRate != 0 ? ApplyFrameRate() : kSuccess;
+}
+
 Status Choices::ApplyFrameRate() const {
   auto temporal = Setting<TprlRecord>(compression.Get(), 'tprl');
   temporal.frameRate = frameRate;
@@ -207,7 +206,7 @@ ComponentResult AskForCompression(Choices& choices, bool showsPicture) {
   constexpr i16 kTestImageFlags = 2;
   Picture first;
   if (showsPicture && first.Load(1) != kSuccess) first = {};
-  if (const Status status = CompleteSettings(choices, first)) return status;
+  if (const Status status = choices.Complete(first.IfVisible())) return status;
   const ComponentResult result = RequestSettingsWithPicture(
       choices.compression.Get(), first.IfVisible(), &first.frame, kTestImageFlags);
   if (result == kSuccess) choices.compressionChosen = true;

@@ -9,6 +9,8 @@ namespace pics {
 
 // What a client has chosen for its imports.
 struct Choices {
+  // Adds defaults for a first picture, or for none, unless the compression was chosen as a whole.
+  Status Complete(PictureHandle first) const;
   // These two go into the compression settings.
   Status ApplyFrameRate() const;
   Status ApplyDescription() const;
