@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/owned_handle.h"
+#include "settings/records.h"
 #include "settings/stdvideo/instance.h"
 
 namespace stdvideo {
@@ -9,9 +10,14 @@ namespace stdvideo {
 class Rollback {
  public:
   explicit Rollback(Video& video)
-      : video_(video), failure_(CallStdCompressionGetInfo(video.stdc, 'ssta', before_.Out())) {}
+      : video_(video),
+        compressor_(video.Read<settings::SptlRecord>('sptl')),
+        failure_(CallStdCompressionGetInfo(video.stdc, 'ssta', before_.Out())) {}
   ~Rollback() {
-    if (before_) video_.Write('ssta', before_.Get());
+    if (!before_) return;
+    video_.Write('ssta', before_.Get());
+    // That leaves out a component whose maker 'cmfr' does not name, as where 'sptl' was set alone.
+    if (compressor_.codec != 0) video_.Write('sptl', compressor_);
   }
   Rollback(const Rollback&) = delete;
 
@@ -20,6 +26,7 @@ class Rollback {
 
  private:
   Video& video_;
+  const settings::SptlRecord compressor_;
   OwnedHandle before_;
   ComponentResult failure_;
 };

@@ -103,6 +103,15 @@ TEST_F(VideoDialog, CancelLeavesACompressorChosenAlone) {
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'jpeg', 0, 24, 800}));
 }
 
+TEST_F(VideoDialog, CancelLeavesTheCompressorOfAnotherMaker) {
+  const Component other = dialog_compressors::RegisterOther('able', "Other");
+  CallStdCompressionDefaultsFromPicture(settings_, nullptr, 1);
+  const SptlRecord chosen{'able', other, 24, 512};
+  Set('sptl', chosen);
+  ASSERT_EQ(Run("2"), 1);
+  EXPECT_EQ(Get<SptlRecord>('sptl'), chosen);
+}
+
 TEST_F(VideoDialog, FollowsTheWishesOfACompressor) {
   struct Case {
     u16 wish;
