@@ -164,4 +164,22 @@ TEST_F(EverySettings, ACompressorChosenAloneStaysWhenTheRestIsAdded) {
   }
 }
 
+TEST_F(EverySettings, WhatWasSetWithoutAFrameRateStaysWhenTheRestIsAdded) {
+  constexpr DratRecord limit{50'000, 20, 1, 2};
+  const OwnedHandle colours(HostColourTableGetStandard(8));
+  for (const FourCC kind : {'imag', 'vide'})
+    for (const bool withCompressor : {false, true}) {
+      const OwnedInstance settings = Open(kind);
+      Set(settings, 'pref', u32{kPrefSequence});
+      if (withCompressor) Set(settings, 'sptl', SptlRecord{'jpeg', 0, 32, 800});
+      Set(settings, 'drat', limit);
+      Set(settings, 'psfr', u32{5});
+      Set(settings, 'clut', colours.Get());
+      Stored(settings.Get());
+      EXPECT_EQ(Get<DratRecord>(settings.Get(), 'drat'), limit) << CodeText(kind);
+      EXPECT_EQ(Get<u32>(settings.Get(), 'psfr'), 5u) << CodeText(kind);
+      EXPECT_FALSE(GetBytes(settings.Get(), 'clut').empty()) << CodeText(kind);
+    }
+}
+
 }  // namespace

@@ -75,4 +75,9 @@ struct MpesRecord {
 static_assert(sizeof(SptlRecord) == 14 && sizeof(TprlRecord) == 12 && sizeof(DratRecord) == 16 &&
               sizeof(HardRecord) == 20 && sizeof(MpesRecord) == 2);
 
+// The types of the records that only settings for a sequence have. Whoever sets them keeps to this
+// order, since the duration in 'drat' follows the rate in 'tprl'.
+constexpr FourCC kSequenceRecordTypes[] = {'tprl', 'drat', 'mpso', 'mfra', 'psfr',
+                                           'bfra', 'mpes', 'hard', 'ends'};
+
 }  // namespace settings

@@ -55,9 +55,7 @@ void SetDefaults(Settings* settings, const SourceTraits& traits, bool sequence) 
   } else {
     const SptlRecord record = DefaultImageRecord(traits);
     SetInformation(settings, 'sptl', &record);
-    for (const FourCC type :
-         {'tprl', 'drat', 'mpso', 'mfra', 'psfr', 'bfra', 'mpes', 'hard', 'ends'})
-      settings->chain.Remove(type);
+    for (const FourCC type : settings::kSequenceRecordTypes) settings->chain.Remove(type);
   }
   AdjustQualities(settings);
 }

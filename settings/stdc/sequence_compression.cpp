@@ -18,9 +18,7 @@ constexpr u8 kSameAsBefore = 255;  // a similarity
 
 ComponentResult EnsureSequenceSettings(Settings* settings, PixMapHandle source) {
   if (!SettingsMissing(*settings, true)) return 0;
-  const Source image = Source::Pixels(source);
-  if (const ComponentResult result = DefaultsFrom(settings, image, true)) return result;
-  settings->testImage.Set(image, nullptr, 0);
+  settings->testImage.Set(Source::Pixels(source), nullptr, 0);
   const ComponentResult answer = RequestSequenceSettings(settings);
   settings->testImage.Set({}, nullptr, 0);
   return answer;

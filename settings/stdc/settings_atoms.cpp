@@ -4,7 +4,7 @@
 #include "host/atom_containers.h"
 #include "settings/atom_group.h"
 #include "settings/image_compressors.h"
-#include "settings/kept_compressor.h"
+#include "settings/kept_settings.h"
 #include "settings/record_chain.h"
 #include "settings/record_types.h"
 #include "settings/stdc/chain_changes.h"
@@ -19,12 +19,12 @@ namespace stdc {
 
 namespace {
 
-// A compressor that was chosen without the rest stays.
+// Adds the defaults to what it lacks; what was set stays.
 ComponentResult EnsureSettings(Settings* settings) {
   if (!SettingsMissing(*settings, settings->sequenceRequest)) return 0;
-  const settings::KeptCompressor chosen(settings->self);
+  const settings::KeptSettings before(settings->self);
   SetDefaults(settings, {.depth = 32}, settings->sequenceRequest);
-  return chosen.PutBack();
+  return before.PutBack();
 }
 
 // A limit in memory counts for its scale, a span of time; in atoms it counts for a second.

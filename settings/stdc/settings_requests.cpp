@@ -1,4 +1,4 @@
-#include "settings/kept_compressor.h"
+#include "settings/kept_settings.h"
 #include "settings/stdc/default_settings.h"
 #include "settings/stdc/handlers.h"
 #include "support/scope_exit.h"
@@ -13,25 +13,32 @@ bool AreForImages(const Settings& settings) {
          !(settings.prefFlags & kPrefAnyFrameRate);
 }
 
+ComponentResult AskUser(Settings* settings, bool sequence) {
+  settings->sequenceRequest = sequence;
+  return CallStdCompressionRunDialog(settings->self, nullptr, {-1, -1}, nullptr, nullptr, nullptr,
+                                     nullptr);
+}
+
 // Runs the settings dialog, which opens on the main screen, with something in it.
 ComponentResult Request(Settings* settings, bool sequence) {
   const ScopeExit restore([device = HostDeviceGetCurrent()] { HostDeviceSetCurrent(device); });
   HostDeviceSetCurrent(HostDeviceGetMain());
 
   const bool missing = SettingsMissing(*settings, sequence);
-  if (missing || (sequence && AreForImages(*settings))) {
-    const settings::KeptCompressor ofImages(settings->self);
-    const TestImage& image = settings->testImage;
-    const bool ignored = !sequence && (image.flags & kNoDefaultsFromIt);
-    const ComponentResult result =
-        DefaultsFrom(settings, ignored ? Source() : image.source, sequence);
-    if (result != 0) return result;
-    if (!missing)
-      if (const ComponentResult failure = ofImages.PutBack()) return failure;
-  }
-  settings->sequenceRequest = sequence;
-  return CallStdCompressionRunDialog(settings->self, nullptr, {-1, -1}, nullptr, nullptr, nullptr,
-                                     nullptr);
+  if (!missing && !(sequence && AreForImages(*settings))) return AskUser(settings, sequence);
+
+  const settings::KeptSettings before(settings->self);
+  const TestImage& image = settings->testImage;
+  const bool ignored = !sequence && (image.flags & kNoDefaultsFromIt);
+  if (const auto result = DefaultsFrom(settings, ignored ? Source() : image.source, sequence))
+    return result;
+  if (!missing)  // the dialog opens on the compressor of the images
+    if (const ComponentResult failure = before.PutBackCompressor()) return failure;
+
+  const ComponentResult answer = AskUser(settings, sequence);
+  if (answer != 0)
+    if (const ComponentResult failure = before.PutBack()) return failure;
+  return answer;
 }
 
 }  // namespace

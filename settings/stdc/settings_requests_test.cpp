@@ -21,6 +21,7 @@ TEST_F(SettingsRequests, BeginWithSettingsThatSuitTheTestImage) {
     Set('ssta', Handle());
     CallStdCompressionRequestImageSettings(settings_);
     EXPECT_EQ(Get<SptlRecord>('sptl'), image);
+    Set('ssta', Handle());
     CallStdCompressionRequestSequenceSettings(settings_);
     EXPECT_EQ(Get<SptlRecord>('sptl'), sequence);
   }
@@ -32,6 +33,22 @@ TEST_F(SettingsRequests, AreMadeForASequenceWithoutSettings) {
   EXPECT_EQ(CallStdCompressionSequenceBegin(settings_, NewPixels(4), nullptr, &description), 1);
   EXPECT_EQ(Get<SptlRecord>('sptl'), (SptlRecord{'rle ', 0, 4, 512}));
   EXPECT_TRUE(Has('tprl'));
+}
+
+TEST_F(SettingsRequests, ForASequenceLeaveWhatWasSetWhenCancelled) {
+  constexpr SptlRecord chosen{'jpeg', 0, 32, 800};
+  constexpr settings::DratRecord limit{50'000, 20, 1, 2};
+  for (const bool begins : {false, true}) {
+    Set('ssta', Handle());
+    Set('sptl', chosen);
+    Set('drat', limit);
+    Do("Escape");
+    EXPECT_EQ(begins ? CallStdCompressionSequenceBegin(settings_, NewPixels(32), nullptr, nullptr)
+                     : CallStdCompressionRequestSequenceSettings(settings_),
+              1);
+    EXPECT_EQ(Get<SptlRecord>('sptl'), chosen) << begins;
+    EXPECT_EQ(Get<settings::DratRecord>('drat'), limit) << begins;
+  }
 }
 
 TEST_F(SettingsRequests, ForASequenceCanBeAcceptedAfterThoseForAnImage) {

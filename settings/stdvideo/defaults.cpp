@@ -1,4 +1,4 @@
-#include "settings/kept_compressor.h"
+#include "settings/kept_settings.h"
 #include "settings/stdvideo/instance.h"
 
 namespace stdvideo {
@@ -44,9 +44,9 @@ ComponentResult DefaultsFromPixMap(Video* video, PixMapHandle map, i16) {
 ComponentResult EnsureSettings(Video* video) {
   for (const FourCC type : {'sptl', 'tprl'}) {
     if (CallStdCompressionGetInfo(video->stdc, type, nullptr) != kInformationUnsupported) continue;
-    const settings::KeptCompressor chosen(video->stdc);
+    const settings::KeptSettings before(video->stdc);
     const ComponentResult result = DefaultsFromPicture(video, nullptr, 1);
-    return result != 0 ? result : chosen.PutBack();
+    return result != 0 ? result : before.PutBack();
   }
   return 0;
 }

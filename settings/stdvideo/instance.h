@@ -31,7 +31,7 @@ struct Video {
 ComponentResult DefaultsFromPicture(Video* video, PictureHandle picture, i16 motion);
 ComponentResult DefaultsFromPictureFile(Video* video, i16 file, i16 motion);
 ComponentResult DefaultsFromPixMap(Video* video, PixMapHandle map, i16 motion);
-// Adds the defaults to what it lacks; a compressor that was chosen stays.
+// Adds the defaults to what it lacks; what was set stays.
 ComponentResult EnsureSettings(Video* video);
 
 // dialog/request_settings.cpp

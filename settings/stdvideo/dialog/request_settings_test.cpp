@@ -112,6 +112,17 @@ TEST_F(VideoDialog, CancelLeavesTheCompressorOfAnotherMaker) {
   EXPECT_EQ(Get<SptlRecord>('sptl'), chosen);
 }
 
+TEST_F(VideoDialog, KeepsADataRateThatWasSetWithoutAFrameRate) {
+  constexpr DratRecord limit{50'000, 20, 1, 2};
+  Set('sptl', SptlRecord{'able', 0, 24, 512});
+  Set('drat', limit);
+  Set('psfr', u32{5});
+  ExpectItems({{24, R"(radio "Automatic" off)"}, {26, R"(field "390")"}});
+  ASSERT_EQ(Run("1"), 0);
+  EXPECT_EQ(Get<DratRecord>('drat'), limit);
+  EXPECT_EQ(Get<u32>('psfr'), 5u);
+}
+
 TEST_F(VideoDialog, FollowsTheWishesOfACompressor) {
   struct Case {
     u16 wish;
