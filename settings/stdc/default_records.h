@@ -1,6 +1,6 @@
 #pragma once
 
-#include "settings/stdc/chain.h"
+#include "settings/stdc/short_names.h"
 
 namespace stdc {
 

@@ -10,8 +10,8 @@
 #include "host/images.h"
 #include "host/settings_calls.h"
 #include "settings/dialog_client.h"
-#include "settings/stdc/chain.h"
 #include "settings/stdc/data_rate_window.h"
+#include "settings/stdc/short_names.h"
 
 namespace stdc {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/settings_calls.h"
-#include "settings/stdc/chain.h"
+#include "settings/stdc/short_names.h"
 
 // The settings that the dialog is about, and the two places where a caller keeps them.
 namespace stdc {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "settings/preview/preview.h"
-#include "settings/stdc/chain.h"
+#include "settings/stdc/short_names.h"
 
 namespace stdc {
 
