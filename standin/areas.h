@@ -38,8 +38,8 @@ inline void ServeAreas(RoutineTable& host) {
   AREA(ServeMedia);
   AREA(ServeMemory);
   AREA(ServeMenus);
-  AREA(ServeMovieFiles);
   AREA(ServeMovieDrawing);
+  AREA(ServeMovieFiles);
   AREA(ServeMovieProperties);
   AREA(ServeMovies);
   AREA(ServeOffscreens);

@@ -1,7 +1,7 @@
 #pragma once
 
 // The components that the host brings itself, registered before those of any library: each
-// NAME_component.cpp here has one such function. One line for each, in the order of the alphabet.
+// NAME_component.cpp here has one such function. Searches go through them in this order.
 inline void RegisterOwnComponents() {
 #define COMPONENT(enter) \
   void enter();          \

@@ -19,7 +19,7 @@ Status AnswerOwnVideo(const ExportSettings& settings, const SourceGeometry& sour
   const VideoGeometry::Frame& frame = geometry.Output();
   const auto answer = [&](const auto& own) {
     StorePropertyValue(value, own);
-    return kBadParameter;  // as ever: those who ask take the value whatever the status
+    return kBadParameter;  // clients take the value whatever the status
   };
   switch (code) {
     case 'wdth':
