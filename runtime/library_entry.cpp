@@ -3,8 +3,8 @@
 #include "host/components.h"
 #include "host/resources.h"
 #include "runtime/resource_chain.h"
-#include "runtime/selector_table.h"
 #include "support/exported.h"
+#include "support/no_throw.h"
 
 namespace {
 HMODULE moduleInstance;
@@ -20,11 +20,11 @@ extern "C" BOOL WINAPI DllMain(HINSTANCE instance, DWORD, void*) {
 
 // The host takes the library in.
 EXPORTED Status NINI_Proc() {
-  return static_cast<Status>(Guard([]() -> ComponentResult {
+  return WithoutThrowing([] {
     InitResourceChain(GetModuleInstance(), kLoadPlainLibrary | kLoadLocalizedLibrary);
     HostComponentRegisterResourceFile(HostCurrentResourceFile());
     return kSuccess;
-  }));
+  });
 }
 
 // The host lets the library go.

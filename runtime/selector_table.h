@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <exception>
 
 #include "runtime/handler_signature.h"
+#include "support/no_throw.h"
 
 // A component's selector table is a type. Its rows name plain functions; the handler signatures and
 // the places in the table are worked out from them, so that a wrong row does not compile:
@@ -24,16 +24,6 @@ inline const ComponentHandler kNotHandled = nullptr;  // for the delegate, where
 inline const ComponentHandler kUnsupported = reinterpret_cast<ComponentHandler>(-1);
 inline const ComponentHandler kAccepted = reinterpret_cast<ComponentHandler>(-2);
 
-// The one place that turns an exception into a status; nothing is thrown into the host.
-template <class Work>
-ComponentResult Guard(const Work& work) {
-  try {
-    return work();
-  } catch (const std::exception&) {  // bad_alloc, or a length that no vector can have
-    return kOutOfMemory;
-  }
-}
-
 namespace runtime_detail {
 
 template <auto Handler, class = decltype(Handler)>
@@ -41,7 +31,7 @@ struct Guarded;
 template <auto Handler, class Record, class... P>
 struct Guarded<Handler, ComponentResult (*)(Record*, P...)> {
   static ComponentResult Call(Record* record, P... parameters) {
-    return Guard([&] { return Handler(record, parameters...); });
+    return WithoutThrowing<ComponentResult>([&] { return Handler(record, parameters...); });
   }
 };
 

@@ -6,6 +6,7 @@
 #include "host/handle_bytes.h"
 #include "host/media.h"
 #include "host/tracks.h"
+#include "support/no_throw.h"
 #include "support/numbers.h"
 
 namespace soundfile::older {
@@ -84,18 +85,16 @@ Status TrackSource::Describe(const SoundFormatDesc& fields, u32 packetFrames) {
 Bool8 TrackSource::MoreData(SoundParameterRecord** record) {
   TrackSource& source = *static_cast<TrackSource*>((*record)->refCon);
   if (source.Failure() != kSuccess) return 0;
-  try {
-    const bool isHeard = source.walk_.FindSpan([&](i32 time) { return source.GrainAt(time); });
-    if (!isHeard || source.Failure() != kSuccess) return 0;
+  bool isHeard = false;
+  source.record_.status = WithoutThrowing([&] {
+    isHeard = source.walk_.FindSpan([&](i32 time) { return source.GrainAt(time); });
+    if (!isHeard || source.Failure() != kSuccess) return source.Failure();
     source.record_.rateMultiplier = source.walk_.Rate();
-    if (source.walk_.IsSilent())
-      source.OfferSilence();
-    else
-      source.record_.status = source.OfferSamples();
-  } catch (const std::bad_alloc&) {
-    source.record_.status = kOutOfMemory;
-  }
-  return source.Failure() == kSuccess;
+    if (!source.walk_.IsSilent()) return source.OfferSamples();
+    source.OfferSilence();
+    return kSuccess;
+  });
+  return isHeard && source.Failure() == kSuccess;
 }
 
 // Of the sound at that time, whose description the mixer then knows.

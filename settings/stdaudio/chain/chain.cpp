@@ -3,6 +3,7 @@
 #include "settings/stdaudio/chain/debug_texts.h"
 #include "settings/stdaudio/model/cookies.h"
 #include "settings/stdaudio/model/layouts.h"
+#include "support/no_throw.h"
 
 namespace stdaudio {
 namespace {
@@ -163,11 +164,8 @@ AudioStatus Chain::AskSource(AudioConverter, u32* packets, SoundBufferList* data
 
 AudioStatus Chain::AskMixer(AudioConverter, u32* frames, SoundBufferList* data,
                             PacketDescription** descriptions, void* self) {
-  AudioStatus status = kOutOfMemory;
-  try {
-    status = static_cast<Chain*>(self)->MixNext(*frames, data, descriptions);
-  } catch (const std::bad_alloc&) {  // the host lies between this and the handler
-  }
+  const auto status = WithoutThrowing<AudioStatus>(
+      [&] { return static_cast<Chain*>(self)->MixNext(*frames, data, descriptions); });
   if (status != kSuccess) *frames = 0;
   return status;
 }

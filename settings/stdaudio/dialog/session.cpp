@@ -3,6 +3,7 @@
 #include "dialogs/resource_files.h"
 #include "settings/stdaudio/dialog/choices.h"
 #include "settings/stdaudio/property_table.h"
+#include "support/no_throw.h"
 
 namespace stdaudio {
 namespace {
@@ -49,16 +50,12 @@ ComponentResult Session::Run(Audio& audio, const Show& show) {
   const Snapshot before(audio);
   if (before.Status()) return HostAudioStatusToError(before.Status());
 
-  ComponentResult result = kCancelled;
-  try {
+  const auto result = WithoutThrowing<ComponentResult>([&]() -> ComponentResult {
     Session session(audio);
-    if (session.Begin() == kSuccess)
-      result = show(session);
-    else
-      HostSoundBeep(1);
-  } catch (const std::bad_alloc&) {
-    result = kOutOfMemory;
-  }
+    if (session.Begin() == kSuccess) return show(session);
+    HostSoundBeep(1);
+    return kCancelled;
+  });
   if (result == kSuccess) return kSuccess;
   const ComponentResult failure = before.PutBack(audio);
   return failure ? failure : result;

@@ -7,6 +7,7 @@
 #include "settings/stdaudio/dialog/requests.h"
 #include "settings/stdaudio/dialog/session.h"
 #include "settings/stdaudio/dialog/view_making.h"
+#include "support/no_throw.h"
 #include "support/scope_exit.h"
 
 // It needs what <windows.h> declares.
@@ -80,12 +81,8 @@ class SettingsWindow {
   // Whatever fails or is refused costs a beep and no more.
   template <class Action>
   bool Attempt(const Action& action) {
-    ComponentResult result = kOutOfMemory;
     const bool wasBusy = std::exchange(isBusy_, true);
-    try {
-      result = action();
-    } catch (const std::exception&) {
-    }
+    const auto result = WithoutThrowing<ComponentResult>(action);
     isBusy_ = wasBusy;
     if (result != kSuccess) HostSoundBeep(1);
     return result == kSuccess;

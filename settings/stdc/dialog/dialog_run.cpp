@@ -233,18 +233,19 @@ void DialogRun::FollowTestImage() {
   if (preview_) preview_->FollowImage();
 }
 
-Bool8 DialogRun::FilterCodecDialog(Dialog dialog, Event* event, i16*) try {
-  const auto found = std::ranges::find_if(installed, &DialogRun::inCodecDialog_);
-  if (found == installed.end()) return false;
-  DialogRun& run = **found;
-  const settings::DialogClient& client = run.settings_.dialogClient;
-  i16 ignored = 0;
-  if (run.client_ && (event->kind == Event::kUpdate || event->kind == Event::kActivate))
-    run.HandleEvent(event, &ignored);
-  else if (!run.client_ && event->kind == Event::kUpdate && client.filter)
-    client.filter(dialog, event, &ignored, client.refCon);
-  return false;
-} catch (const std::bad_alloc&) {
+Bool8 DialogRun::FilterCodecDialog(Dialog dialog, Event* event, i16*) {
+  WithoutThrowing([&] {
+    const auto found = std::ranges::find_if(installed, &DialogRun::inCodecDialog_);
+    if (found == installed.end()) return kSuccess;
+    DialogRun& run = **found;
+    const settings::DialogClient& client = run.settings_.dialogClient;
+    i16 ignored = 0;
+    if (run.client_ && (event->kind == Event::kUpdate || event->kind == Event::kActivate))
+      run.HandleEvent(event, &ignored);
+    else if (!run.client_ && event->kind == Event::kUpdate && client.filter)
+      client.filter(dialog, event, &ignored, client.refCon);
+    return kSuccess;
+  });
   return false;
 }
 
