@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <utility>
 
 #include "host/arithmetic.h"
+#include "support/numbers.h"
 
 namespace exporting {
 
@@ -23,6 +25,13 @@ inline i64 Rescaled(i64 time, i32 from, i32 to) {
 inline i64 RescaledUp(i64 time, i32 from, i32 to) {
   const i64 down = Rescaled(time, from, to);
   return Rescaled(down, to, from) < time ? down + 1 : down;
+}
+
+// How many whole units a frame lasts at a positive rate. The last one may lack a hundredth: at
+// 30000/1001 a second, rounded to 16.16, it is 1000.99994 units of 30000.
+inline i32 FrameDurationAt(Fixed rate, i32 timeScale) {
+  const i64 second = i64{timeScale} << 16;
+  return std::max(Saturate<i32>((second + rate / 100) / rate), 1);
 }
 
 }  // namespace exporting

@@ -112,17 +112,25 @@ Fixed ResolvedRate(Fixed rate, const VideoSettings& video) {
 
 i64 DividedUp(i64 dividend, i64 divisor) { return (dividend + divisor - 1) / divisor; }
 
-void AskFrameTimes(Questions& ask, i32 timeScale, VideoSettings& video) {
+// The nearest whole number of units, and one more if the rate would then be above the highest one.
+// But 30 and 29.97 a second, which differ by a thousandth, count as the same.
+i32 ShortestFrame(Fixed highestRate, i32 timeScale) {
   const i64 second = i64{timeScale} << 16;
+  const i64 nearest = (second + highestRate / 2) / highestRate;
+  const bool isTooShort = nearest * highestRate * 900 < second * 899;
+  return Saturate<i32>(isTooShort ? nearest + 1 : nearest);
+}
+
+void AskFrameTimes(Questions& ask, i32 timeScale, VideoSettings& video) {
   Fixed highest = 0;
   ask('mfra', highest);
   highest = ResolvedRate(highest, video);
-  if (highest > 0) video.shortestFrame = Saturate<i32>(DividedUp(second, highest));
+  if (highest > 0) video.shortestFrame = ShortestFrame(highest, timeScale);
 
   const Fixed rate = video.temporal.frameRate = ResolvedRate(video.temporal.frameRate, video);
   if (!video.passes.multiPass) return;
   if (video.duration > 0 && rate > 0)
-    video.frameCount = DividedUp(video.duration, std::max<i64>(second / rate, 1));
+    video.frameCount = DividedUp(video.duration, FrameDuration(video, timeScale, 0));
   else if (video.shortestFrame == 0)
     ask('frco', video.frameCount);
 }
@@ -197,8 +205,7 @@ Status GiveCompressionSettings(const VideoSettings& video, Instance settings) {
 
 i32 FrameDuration(const VideoSettings& video, i32 timeScale, u32 sourceDuration) {
   const Fixed rate = video.temporal.frameRate;
-  i32 duration =
-      rate > 0 ? std::max(HostFixedDivide(timeScale, rate), 1) : Saturate<i32>(sourceDuration);
+  i32 duration = rate > 0 ? FrameDurationAt(rate, timeScale) : Saturate<i32>(sourceDuration);
   if (duration <= 0) duration = std::max(timeScale / 15, 1);
   return std::max(duration, video.shortestFrame);
 }

@@ -130,6 +130,20 @@ TEST_P(BothRoads, AFrameRateAboveTheTimeScaleKeepsEveryFrame) {
   EXPECT_EQ(Durations(Written(source)), std::vector<u32>(6, 1));
 }
 
+// 29.97 a second, cut and rounded to 16.16.
+TEST_P(BothRoads, AFilmOfNtscKeepsItsFramesAtItsOwnRate) {
+  for (const Fixed ntsc : {0x1DF852, 0x1DF854})
+    for (const auto& [rate, highest] : {std::pair(ntsc, 0), {0, ntsc}}) {
+      SCOPED_TRACE(testing::Message() << rate << ' ' << highest);
+      ScriptedSource source =
+          ScriptedSource::Pictures({.count = 5, .duration = 1001, .timeScale = 30000});
+      source.Compress('jpeg').Answer('tprl', TprlRecord{0, rate, 0}).Answer('mfra', highest);
+      EXPECT_EQ(Durations(Written(source)), std::vector<u32>(5, 1001));
+      exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+      Set('vseq', Bool8{GetParam()});
+    }
+}
+
 TEST_P(BothRoads, ADroppedFrameLengthensTheOneBefore) {
   ScriptedCompressor::Register();
   ScriptedCompressor::script = [](const auto&) {
@@ -327,6 +341,25 @@ TEST_F(VideoExportTest, ASessionFitsTheFrameCapsTheRateAndTakesKeyFramesFromTheS
   EXPECT_EQ(LoadBig<u32>(&track.descriptions[0][32]), 36u << 16 | 28);
   EXPECT_FALSE(ScriptedCompressor::asked.at(1).keyFrame);
   EXPECT_TRUE(ScriptedCompressor::asked.at(2).keyFrame);
+}
+
+TEST_F(VideoExportTest, TheHighestFrameRateOfASessionIsKeptToAThousandth) {
+  const struct {
+    i32 timeScale, sourceDuration;
+    Fixed highest;
+    u32 duration;
+  } cases[] = {{600, 20, 0x1DF852, 20},
+               {600, 20, 7 << 16, 86},
+               {90000, 1500, 30 << 16, 3000},
+               {30, 1, 25 << 15, 3}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.duration);
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    ScriptedSource source = ScriptedSource::Pictures(
+        {.count = 6, .duration = c.sourceDuration, .timeScale = c.timeScale});
+    source.Compress('jpeg').Answer('mfra', c.highest);
+    EXPECT_EQ(Durations(Written(source)).at(0), c.duration);
+  }
 }
 
 TEST_F(VideoExportTest, ASessionDescribesTheShapeThatWasChosen) {

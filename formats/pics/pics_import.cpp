@@ -3,6 +3,7 @@
 #include "dialogs/drawing_in.h"
 #include "dialogs/test_picture.h"
 #include "export/offscreen.h"
+#include "export/times.h"
 #include "export/track_search.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
@@ -80,9 +81,7 @@ Status AddTrack(const Choices& choices, const Rect& stage, Movie movie,
 i32 FrameDuration(Instance compression, Media media) {
   constexpr Fixed kUsualRate = 12 << 16;
   const Fixed rate = Setting<TprlRecord>(compression, 'tprl').frameRate;
-  const i64 duration =
-      MultiplyDivide(HostMediaGetTimeScale(media), 0x10000, rate > 0 ? rate : kUsualRate);
-  return std::max(Saturate<i32>(duration), 1);
+  return exporting::FrameDurationAt(rate > 0 ? rate : kUsualRate, HostMediaGetTimeScale(media));
 }
 
 // Draws pictures over one another and compresses what stands after each.
