@@ -62,8 +62,9 @@ HOST_ROUTINE(0x04000F, HostTrackGetOffset, i32(Track track));
 HOST_ROUTINE(0x040010, HostTrackMapTimeToMedia, i32(i32 movieTime, Track track));
 // The rate at a time; 0x10000 for normal speed, and in gaps.
 HOST_ROUTINE(0x040011, HostTrackTimeQuery, Fixed(Track track, i32 time));
-// The next time behind the given one at which a sample or a gap begins (kNextSample) or an edit
-// (kNextEdit), and how long it lasts. -1 and 0 when there is none; the track's end is no such time.
+// The next time behind the given one (rate > 0) or before it (rate < 0) at which a sample or a gap
+// begins (kNextSample) or an edit (kNextEdit), and how long it lasts. -1 and 0 when there is none;
+// the track's end is no such time.
 HOST_ROUTINE(0x040012, HostTrackFindNextTime,
              void(Track track, u16 flags, i32 time, Fixed rate, i32* next, i32* duration));
 

@@ -319,6 +319,33 @@ TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
   EXPECT_EQ(Fetch(84).descriptionSeed, 3);
 }
 
+TEST_F(SourcesTest, ThePictureBehindAShortGapBeginsWithIt) {
+  const Track track = AddPictureTrack(movie_.get(), {.count = 2});
+  HostMediaQuery87(track, 0, 30);
+  for (const Bool8 renders : {0, 1}) {
+    Set('vcom', renders);
+    for (const i32 start : {0, 20}) {
+      ASSERT_EQ(Open('vide', nullptr, start), kSuccess);
+      EXPECT_EQ(Ask<i64>('frco'), 2);
+      EXPECT_EQ(Fetch(0).sampleDuration, 54u - start);
+      EXPECT_EQ(Fetch(54 - start).sampleDuration, 24u);
+      EXPECT_TRUE(PictureAt(source_, 0) == PictureAt(source_, 53 - start));
+    }
+  }
+  HostMediaQuery87(track, 0, 1);
+  ASSERT_EQ(Open('vide', nullptr, 20), kSuccess);
+  EXPECT_EQ(Fetch(0).sampleDuration, 11u) << "the whole gap is too long";
+}
+
+TEST_F(SourcesTest, AShortGapMayLieBetweenTwoTracks) {
+  const TestPictures one{.count = 1};
+  AddPictureTrack(movie_.get(), one);
+  HostMediaQuery87(AddPictureTrack(movie_.get(), one), 0, 25);
+  ASSERT_EQ(Open('vide'), kSuccess);
+  EXPECT_EQ(Ask<i64>('frco'), 2);
+  EXPECT_EQ(Fetch(24).sampleDuration, 25u);
+}
+
 TEST_F(SourcesTest, ATrackBringsItsMovieAlong) {
   const Track pictures = AddPictureTrack(movie_.get());
   const Track sound = AddSoundTrack(movie_.get(), TestTone(4410));

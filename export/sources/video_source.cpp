@@ -1,5 +1,7 @@
 #include "export/sources/video_source.h"
 
+#include <algorithm>
+
 #include "runtime/property_table.h"
 
 namespace exporting {
@@ -7,12 +9,31 @@ namespace exporting {
 Status VideoSource::Answer(FourCC code, void* value) {
   if (code != 'frco') return MovieSource::Answer(code, value);
   i64 frames = 0;
-  for (i64 time = start_; time < end_; time = NextFrameTime(time)) ++frames;
+  for (i64 time = start_; time < end_; time = NextFrameTime(BehindShortGap(time))) ++frames;
   StorePropertyValue(value, frames);
   return kSuccess;
 }
 
+// Recorders hear before they see, and joined clips may leave a unit between them. In a gap of a
+// twentieth of a second at most, the picture that follows has begun already.
+i64 VideoSource::BehindShortGap(i64 time) const {
+  i64 begin = 0, end = end_;
+  for (const Track track : track_ ? Tracks{track_} : EnabledTracksOfType(movie_, 'vide')) {
+    if (HostTrackMapTimeToMedia(static_cast<i32>(time), track) != -1) return time;
+    // The track's own gap or, if it is over, its last sample.
+    i32 last = 0, duration = 0;
+    HostTrackFindNextTime(track, kNextSample, static_cast<i32>(time) + 1, -kNormalRate, &last,
+                          &duration);
+    const i64 next = i64{last} + duration;
+    const bool isOver = next <= time;
+    begin = std::max(begin, isOver ? next : last);
+    if (!isOver) end = std::min(end, next);
+  }
+  return end < end_ && (end - begin) * 20 <= scale_ ? end : time;
+}
+
 Status VideoSource::Deliver(i64 time, ExportDataRequest& request) {
+  time = BehindShortGap(time);
   request.data = nullptr;
   request.dataSize = 0;
   request.description = nullptr;

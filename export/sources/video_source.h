@@ -17,6 +17,7 @@ class VideoSource : public MovieSource {
  private:
   Status Answer(FourCC code, void* value) final;
   Status Deliver(i64 time, ExportDataRequest& request) final;
+  i64 BehindShortGap(i64 time) const;
 };
 
 // The samples of one track as they are stored; a gap is an empty picture.

@@ -1,5 +1,6 @@
 #include <numeric>
 
+#include "export/track_search.h"
 #include "formats/avi/avi_dialog.h"
 #include "formats/avi/avi_export.h"
 #include "formats/exporter_properties.h"
@@ -16,12 +17,20 @@ namespace {
 using namespace formats;
 using exporting::AnswerCode;
 
+// Whether the first picture of a range is also shown before it, or in a gap before its own time.
+bool BeginsWithinPicture(Movie movie, Track track, i32 start) {
+  const auto beginsLater = [](Track shown) { return HostTrackGetOffset(shown) > 0; };
+  return start > 0 ||
+         (track ? beginsLater(track)
+                : std::ranges::all_of(exporting::EnabledTracksOfType(movie, 'vide'), beginsLater));
+}
+
 // How many pictures a second a movie's source has, as far as its first ones tell; 0 unless that is
 // between a tenth and a hundred.
-Status FindFrameRate(const DataSource& video, bool beginsInMovie, Fixed& rate) {
+Status FindFrameRate(const DataSource& video, bool beginsWithinPicture, Fixed& rate) {
   constexpr std::size_t kMostPictures = 600;  // whole milliseconds at all usual rates
   const i64 end = DurationOf(video, video.timeScale).value_or(INT64_MAX);
-  // A range may begin and end in the middle of a picture; such parts count only if all are parts.
+  // A range may begin and end within a picture; such parts count only if there is nothing else.
   std::vector<i64> durations, parts;
   ExportDataRequest picture;
   for (i64 time = 0; durations.size() < kMostPictures;) {
@@ -29,7 +38,7 @@ Status FindFrameRate(const DataSource& video, bool beginsInMovie, Fixed& rate) {
     if (status == kOutOfMemory) return status;
     if (status != kSuccess) break;
     const i64 begin = std::exchange(time, time + std::max<i64>(picture.sampleDuration, 1));
-    const bool isWhole = time <= end && (begin > 0 || !beginsInMovie);
+    const bool isWhole = time <= end && (begin > 0 || !beginsWithinPicture);
     (isWhole ? durations : parts).push_back(std::min(time, end) - begin);
   }
   if (durations.empty()) durations = std::move(parts);
@@ -57,7 +66,9 @@ ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refTyp
     if (const Status status = sources.AddIfPresent('vide')) return status;
   const ScopeExit forget([&] { exporter->movieRate = 0; });
   if (const DataSource* const video = sources.Find('vide'))
-    if (const Status status = FindFrameRate(*video, start > 0, exporter->movieRate)) return status;
+    if (const Status status =
+            FindFrameRate(*video, BeginsWithinPicture(movie, track, start), exporter->movieRate))
+      return status;
   return sources.Write(dataRef, refType);
 }
 

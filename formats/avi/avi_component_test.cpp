@@ -154,6 +154,12 @@ TEST_F(AviExport, PicturesThatAreHeldOrWereCutLeaveTheRate) {
   EXPECT_EQ(Walk().frameMicroseconds, 40000);
 }
 
+TEST_F(AviExport, AShortGapBeforeAFilmLeavesItsRate) {
+  const OwnedMovie movie = NewTestMovie();
+  HostMediaQuery87(AddPictureTrack(movie.get()), 0, 10);
+  EXPECT_EQ(Written(movie.get()).frameMicroseconds, 40000);
+}
+
 TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
   ChooseVideo('raw ');
   const OwnedMovie movie = NewTestMovie();
