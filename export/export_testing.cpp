@@ -153,6 +153,13 @@ void ExportTest::ChooseVideo(FourCC codec, u32 quality) {
   });
 }
 
+void ExportTest::ChooseFrameRate(Fixed rate) {
+  ChangeSettings('vide', [&](Instance video) {
+    const settings::TprlRecord temporal{0, rate, 0};
+    EXPECT_EQ(CallStdCompressionSetInfo(video, 'tprl', &temporal), kSuccess);
+  });
+}
+
 void ExportTest::ChooseSound(FourCC format, i16 channels, u32 rate, i16 sampleSize) {
   ChangeSettings('soun', [&](Instance sound) {
     const u32 fixedRate = rate << 16;

@@ -92,6 +92,7 @@ class ExportTest : public HostTest {
   // Lets a settings component of that kind change the exporter's settings.
   void ChangeSettings(FourCC kind, const std::function<void(Instance)>& change);
   void ChooseVideo(FourCC codec, u32 quality = 768);
+  void ChooseFrameRate(Fixed rate);
   void ChooseSound(FourCC format, i16 channels = 2, u32 rate = 44100, i16 sampleSize = 16);
   // Puts an atom under the root atom of that type (0: the root itself), in place of its like.
   void SetAtom(FourCC parent, FourCC type, const std::vector<u8>& bytes);

@@ -127,6 +127,28 @@ TEST_F(MovieExportTest, TakesItsTimeScaleFromSettingsOrClient) {
   }
 }
 
+// Between the units of a movie that counts one a frame.
+TEST_F(MovieExportTest, AChosenFrameRateIsKeptAlsoWhereAFilmIsCovered) {
+  for (const FourCC type : {'spit', 'spt1'})
+    for (const auto& [filmRate, rate] : {std::pair(25, 15), {25, 10}, {30, 20}, {30, 12}})
+      for (const bool isCovered : {false, true}) {
+        SCOPED_TRACE(testing::Message() << type << ' ' << rate << " of " << filmRate << isCovered);
+        exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+        ChooseVideo('jpeg');
+        ChooseFrameRate(rate << 16);
+        const OwnedMovie film = NewTestMovie(filmRate);
+        AddPictureTrack(film.get(), {.count = filmRate, .duration = 1, .timeScale = filmRate});
+        if (isCovered)
+          AddPictureTrack(
+              film.get(),
+              {.width = 8, .height = 8, .count = 1, .duration = filmRate, .timeScale = filmRate});
+        ASSERT_EQ(Export(film.get()), kSuccess);
+        const file_walk::Track written = file_walk::Walk(file_).tracks.at(0);
+        EXPECT_EQ(written.samples.size(), static_cast<std::size_t>(rate));
+        EXPECT_EQ(written.mediaDuration, written.timeScale);
+      }
+}
+
 TEST_F(MovieExportTest, TellsItsProgressAndStopsWhenAsked) {
   ProgressLog progress;
   CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &progress);

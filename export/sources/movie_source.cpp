@@ -87,9 +87,8 @@ Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tra
   return std::in_range<i32>(end_ - start_) ? kSuccess : kBadTime;
 }
 
-Status MovieSource::ChooseScaleOfCopy(i32& scale) const {
-  scale = track_ ? HostMediaGetTimeScale(HostTrackMedia(track_)) : FinestScale();
-  return kSuccess;
+i32 MovieSource::ScaleOfCopy() const {
+  return track_ ? HostMediaGetTimeScale(HostTrackMedia(track_)) : FinestScale();
 }
 
 i32 MovieSource::EndOfContent() const {
@@ -98,8 +97,7 @@ i32 MovieSource::EndOfContent() const {
 
 Status MovieSource::TurnToOwnCopy() {
   const i32 movieScale = HostTimeScale(movie_);
-  i32 scale = movieScale;
-  if (const Status status = ChooseScaleOfCopy(scale)) return status;
+  i32 scale = ScaleOfCopy();
   if (!std::in_range<i32>(RescaledUp(HostMovieGetDuration(movie_), movieScale, scale)))
     scale = movieScale;
   if (const Status status = CopyMovie(movie_, copy_)) return status;

@@ -65,7 +65,7 @@ class MovieSource {
   virtual bool NeedsOwnCopy() const { return false; }
   // In which scale the copy is to count, if all of the movie's times fit in it; asked while start_
   // and end_ are still in the movie's own. By default as finely as the media that are read.
-  virtual Status ChooseScaleOfCopy(i32& scale) const;
+  virtual i32 ScaleOfCopy() const;
   // Where that which the source reads ends, in movie time.
   virtual i32 EndOfContent() const;
   virtual Status Answer(FourCC code, void* value);

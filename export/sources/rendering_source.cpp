@@ -24,21 +24,23 @@ class RenderingSource final : public VideoSource {
     return next > time ? next : end_;
   }
 
-  // A movie whose pictures change between its units would lose some, or show them late.
+  // A movie whose pictures change between its units would lose some, or show them late. So would
+  // frames of a chosen rate that begin there.
   bool NeedsOwnCopy() const override {
     constexpr i32 kFineScale = 600;
     const i32 scale = HostTimeScale(movie_);
+    const auto changesBetweenUnits = [scale](Track track) {
+      return scale % HostMediaGetTimeScale(HostTrackMedia(track)) != 0 ||
+             !PlaysAtNormalSpeed(track);
+    };
     return scale < kFineScale &&
-           std::ranges::any_of(EnabledTracksOfType(movie_, 'vide'), [scale](Track track) {
-             return scale % HostMediaGetTimeScale(HostTrackMedia(track)) != 0 ||
-                    !PlaysAtNormalSpeed(track);
-           });
+           (!RateFits(scale) ||
+            std::ranges::any_of(EnabledTracksOfType(movie_, 'vide'), changesBetweenUnits));
   }
   // A multiple of the movie's own, so that tracks which change together still do.
-  Status ChooseScaleOfCopy(i32& scale) const override {
+  i32 ScaleOfCopy() const override {
     const i64 ofMovie = HostTimeScale(movie_);
-    scale = Saturate<i32>((FinestScale() + ofMovie - 1) / ofMovie * ofMovie);
-    return kSuccess;
+    return Saturate<i32>((FinestScale() + ofMovie - 1) / ofMovie * ofMovie);
   }
 
   // Sound often goes on a little longer, and there is nothing to be seen then.

@@ -6,7 +6,6 @@
 #include "host/drawing.h"
 #include "host/images.h"
 #include "settings/record_chain.h"
-#include "settings/records.h"
 #include "support/numbers.h"
 
 namespace exporting {
@@ -19,18 +18,13 @@ class SampleSource final : public VideoSource {
   // Ordinarily the media's own scale, in which every sample begins at a whole unit. But many media
   // count one unit a frame or a slide, and what is asked for may lie in between. Then it is the
   // smallest multiple that is as fine as the movie's, and as the usual one.
-  Status ChooseScaleOfCopy(i32& scale) const override {
+  i32 ScaleOfCopy() const override {
     constexpr i32 kUsualScale = 600;
     const i64 ofMedia = HostMediaGetTimeScale(HostTrackMedia(track_));
-    Questions ask(settings_);
-    settings::TprlRecord temporal{};
-    ask('tprl', temporal);
-    const bool rateFits = temporal.frameRate <= 0 || (ofMedia << 16) % temporal.frameRate == 0;
-    const i64 least = rateFits && RangeFits(ofMedia)
+    const i64 least = RateFits(ofMedia) && RangeFits(ofMedia)
                           ? ofMedia
                           : std::max<i64>(HostTimeScale(movie_), kUsualScale);
-    scale = Saturate<i32>((least + ofMedia - 1) / ofMedia * ofMedia);
-    return ask.Failure();
+    return Saturate<i32>((least + ofMedia - 1) / ofMedia * ofMedia);
   }
 
   // Whether the range begins at a whole unit of that scale, as do the edits in it, and none of them

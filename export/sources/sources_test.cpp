@@ -164,10 +164,7 @@ TEST_F(SourcesTest, CountsMoreFinelyThanTheMediaWhereItMust) {
     Dispose();
     movie_ = NewTestMovie(c.movieScale);
     c.edit(AddPictureTrack(movie_.get(), {.count = 8, .duration = 1, .timeScale = c.mediaScale}));
-    ChangeSettings('vide', [&](Instance video) {
-      const settings::TprlRecord temporal{0, c.rate, 0};
-      CallStdCompressionSetInfo(video, 'tprl', &temporal);
-    });
+    ChooseFrameRate(c.rate);
     ASSERT_EQ(Open('vide', nullptr, c.start), kSuccess);
     EXPECT_EQ(source_.timeScale, c.timeScale);
     EXPECT_EQ(Ask<i64>('frco'), c.frames);

@@ -1,10 +1,20 @@
 #include "export/sources/video_source.h"
 
 #include <algorithm>
+#include <new>
 
 #include "runtime/property_table.h"
+#include "settings/records.h"
 
 namespace exporting {
+
+bool VideoSource::RateFits(i64 scale) const {
+  Questions ask(settings_);
+  settings::TprlRecord temporal{};
+  ask('tprl', temporal);
+  if (ask.Failure() != kSuccess) throw std::bad_alloc();
+  return temporal.frameRate <= 0 || (scale << 16) % temporal.frameRate == 0;
+}
 
 Status VideoSource::Answer(FourCC code, void* value) {
   if (code != 'frco') return MovieSource::Answer(code, value);

@@ -9,6 +9,9 @@ class VideoSource : public MovieSource {
  protected:
   VideoSource() : MovieSource('vide') {}
 
+  // Whether frames of the rate that was chosen last whole units of a scale; without one, any scale
+  // will do. Throws std::bad_alloc.
+  bool RateFits(i64 scale) const;
   // When the frame of that time ends; always later.
   virtual i64 NextFrameTime(i64 time) const = 0;
   // Fills in data, size, description and seed, and the flags where there are any.

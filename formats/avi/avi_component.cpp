@@ -59,6 +59,7 @@ Status FindFrameRate(const DataSource& video, bool beginsWithinPicture, Fixed& r
 ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                             Track track, i32 start, i32 duration) {
   if (!movie && track) movie = HostTrackGetMovie(track);
+  if (const Status status = ShareSettings(*exporter)) return status;
   MovieSources sources(*exporter, movie, track, start, duration);
   if (exporter->settings.exportsSound)
     if (const Status status = sources.AddIfPresent('soun')) return status;

@@ -175,6 +175,24 @@ TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
   EXPECT_NEAR(Walk().frameMicroseconds, 5e6, 100) << "as long as the slide that is there whole";
 }
 
+TEST_F(AviExport, ASecondExportOfAFilmMakesTheSameFile) {
+  for (const i32 filmRate : {25, 30})
+    for (const bool isCovered : {false, true}) {
+      SCOPED_TRACE(testing::Message() << filmRate << isCovered);
+      exporter_.Reset(HostComponentOpenDefault('spit', 'VfW '));
+      ChooseVideo('raw ');
+      ChooseFrameRate((filmRate == 25 ? 15 : 20) << 16);
+      const OwnedMovie film = NewTestMovie(filmRate);
+      const TestPictures pictures{.count = filmRate, .duration = 1, .timeScale = filmRate};
+      AddPictureTrack(film.get(), pictures);
+      if (isCovered) AddPictureTrack(film.get(), pictures);
+      ASSERT_EQ(Export(film.get()), kSuccess);
+      const std::vector<u8> first = FileBytes();
+      ASSERT_EQ(Export(film.get()), kSuccess);
+      EXPECT_TRUE(FileBytes() == first);
+    }
+}
+
 TEST_F(AviExport, TheDefaultDataRateIsKeptAtAnyFrameRate) {
   constexpr int kSeconds = 4;
   for (const i32 rate : {10, 25, 30}) {

@@ -13,15 +13,6 @@ using formats::WriteProgress;
 
 constexpr i32 kProgressScale = 10000;
 
-// The child's sources answer our questions from its settings.
-Status ShareSettings(const AviExporter& exporter) {
-  exporting::MemoryWatch watch;
-  OwnedHandle atoms;
-  if (watch(SettingsToAtoms(exporter.settings, atoms)))
-    watch(CallMovieExporterSetSettings(exporter.child.Get(), atoms.Get()));
-  return watch.Failure();
-}
-
 Status WriteInterleaved(FileWriter& file, VideoExport& video, std::optional<SoundExport>& sound,
                         const WriteProgress& progress) {
   const auto soundRuns = [&] { return sound && !sound->Ended(); };
@@ -65,6 +56,14 @@ Status WriteFile(exporting::DataRef destination, std::optional<VideoExport>& vid
 }
 
 }  // namespace
+
+Status ShareSettings(const AviExporter& exporter) {
+  exporting::MemoryWatch watch;
+  OwnedHandle atoms;
+  if (watch(SettingsToAtoms(exporter.settings, atoms)))
+    watch(CallMovieExporterSetSettings(exporter.child.Get(), atoms.Get()));
+  return watch.Failure();
+}
 
 Status WriteAvi(const AviExporter& exporter, exporting::DataRef destination) {
   if (!destination.handle || destination.type == 0) return kBadParameter;

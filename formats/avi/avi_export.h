@@ -11,6 +11,10 @@ struct AviExporter : formats::Exporter {
   Fixed movieRate = 0;  // frames a second, while a movie is exported that has a steady rate
 };
 
+// The child's sources answer our questions from its settings and choose their time scale by them,
+// so it needs these before it makes any.
+Status ShareSettings(const AviExporter& exporter);
+
 // Writes the newest source of each kind. An older file is kept until both have delivered.
 Status WriteAvi(const AviExporter& exporter, exporting::DataRef destination);
 
