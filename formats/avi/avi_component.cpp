@@ -1,8 +1,7 @@
-#include <numeric>
-
 #include "export/track_search.h"
 #include "formats/avi/avi_dialog.h"
 #include "formats/avi/avi_export.h"
+#include "formats/avi/movie_rate.h"
 #include "formats/exporter_properties.h"
 #include "formats/movie_sources.h"
 #include "host/tracks.h"
@@ -25,37 +24,6 @@ bool BeginsWithinPicture(Movie movie, Track track, i32 start) {
                 : std::ranges::all_of(exporting::EnabledTracksOfType(movie, 'vide'), beginsLater));
 }
 
-// How many pictures a second a movie's source has, as far as its first ones tell; 0 unless that is
-// between a tenth and a hundred.
-Status FindFrameRate(const DataSource& video, bool beginsWithinPicture, Fixed& rate) {
-  constexpr std::size_t kMostPictures = 600;  // whole milliseconds at all usual rates
-  const i64 end = DurationOf(video, video.timeScale).value_or(INT64_MAX);
-  // A range may begin and end within a picture; such parts count only if there is nothing else.
-  std::vector<i64> durations, parts;
-  ExportDataRequest picture;
-  for (i64 time = 0; durations.size() < kMostPictures;) {
-    const Status status = video.Fetch(time, picture, DataSource::kTimesOnly);
-    if (status == kOutOfMemory) return status;
-    if (status != kSuccess) break;
-    const i64 begin = std::exchange(time, time + std::max<i64>(picture.sampleDuration, 1));
-    const bool isWhole = time <= end && (begin > 0 || !beginsWithinPicture);
-    (isWhole ? durations : parts).push_back(std::min(time, end) - begin);
-  }
-  if (durations.empty()) durations = std::move(parts);
-  rate = 0;
-  if (durations.empty()) return kSuccess;
-
-  // Stills tell nothing of the rate, nor do pictures that are held for a second frame or were cut.
-  std::ranges::sort(durations);
-  std::erase_if(durations, [usual = durations[(durations.size() - 1) / 2]](i64 duration) {
-    return 2 * duration > 3 * usual || 3 * duration < 2 * usual;
-  });
-  const i64 sum = std::accumulate(durations.begin(), durations.end(), i64{0}),
-            second = std::ssize(durations) * video.timeScale;
-  if (sum * 100 >= second && sum <= second * 10) rate = static_cast<Fixed>((second << 16) / sum);
-  return kSuccess;
-}
-
 ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refType, Movie movie,
                             Track track, i32 start, i32 duration) {
   if (!movie && track) movie = HostTrackGetMovie(track);
@@ -68,7 +36,7 @@ ComponentResult ExportMovie(AviExporter* exporter, Handle dataRef, FourCC refTyp
   const ScopeExit forget([&] { exporter->movieRate = 0; });
   if (const DataSource* const video = sources.Find('vide'))
     if (const Status status =
-            FindFrameRate(*video, BeginsWithinPicture(movie, track, start), exporter->movieRate))
+            FindMovieRate(*video, BeginsWithinPicture(movie, track, start), exporter->movieRate))
       return status;
   return sources.Write(dataRef, refType);
 }

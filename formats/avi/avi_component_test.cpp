@@ -57,6 +57,22 @@ class AviExport : public ExportTest {
     return Walk();
   }
 
+  // A file of pictures that have nothing but their numbers, from 0, and how long each lasts.
+  Avi WrittenFilm(const std::vector<i32>& durations, i32 movieScale, i32 timeScale) {
+    std::vector<TestSamples> pictures;
+    for (const i32 duration : durations)
+      pictures.push_back({std::vector<u8>(12, static_cast<u8>(pictures.size())), duration});
+    const OwnedMovie movie = NewTestMovie(movieScale);
+    AddTrackOf(movie.get(), 'vide', timeScale, TestImageDescription('raw ', 2, 2, 24), pictures);
+    ChooseVideo('raw ');
+    return Written(movie.get());
+  }
+  static std::vector<i32> NumbersIn(const Avi& avi) {
+    std::vector<i32> numbers;
+    for (const auto& frame : avi.streams.at(0).chunks) numbers.push_back(frame.data.at(0));
+    return numbers;
+  }
+
   static OwnedMovie MovieWithSound(i32 pictures = 10) {
     OwnedMovie movie = NewTestMovie();
     AddPictureTrack(movie.get(), {.count = pictures});
@@ -119,27 +135,14 @@ TEST_F(AviExport, AFilmKeepsItsRateAndPicturesBehindTitlesAndInMilliseconds) {
 }
 
 TEST_F(AviExport, CutsAndTheFilmsEndTakeNoPictureAway) {
-  ChooseVideo('raw ');
-  const auto shown = [&](const std::vector<i32>& durations, i32 movieScale, i32 timeScale) {
-    std::vector<TestSamples> pictures;
-    for (const i32 duration : durations)
-      pictures.push_back({std::vector<u8>(12, static_cast<u8>(pictures.size())), duration});
-    const OwnedMovie movie = NewTestMovie(movieScale);
-    AddTrackOf(movie.get(), 'vide', timeScale, TestImageDescription('raw ', 2, 2, 24), pictures);
-    const Avi avi = Written(movie.get());
-    std::vector<i32> numbers;
-    for (const auto& frame : avi.streams.at(0).chunks) numbers.push_back(frame.data.at(0));
-    return numbers;
-  };
   std::vector<i32> all(40);
   std::iota(all.begin(), all.end(), 0);
-  EXPECT_EQ(shown(std::vector(40, 1001), 600, 30'000), all) << "the movie ends a millisecond early";
+  EXPECT_EQ(NumbersIn(WrittenFilm(std::vector(40, 1001), 600, 30'000)), all)
+      << "the movie ends a millisecond early";
 
-  ChangeSettings('vide', [](Instance video) {
-    const TprlRecord temporal{0, 25 << 16, 0};
-    CallStdCompressionSetInfo(video, 'tprl', &temporal);
-  });
-  EXPECT_EQ(shown({40, 40, 45, 1, 40, 40, 34}, 1000, 1000), (std::vector{0, 1, 2, 4, 5, 6}))
+  ChooseFrameRate(25 << 16);
+  EXPECT_EQ(NumbersIn(WrittenFilm({40, 40, 45, 1, 40, 40, 34}, 1000, 1000)),
+            (std::vector{0, 1, 2, 4, 5, 6}))
       << "a millisecond is left of a picture between two scenes";
 }
 
@@ -154,10 +157,13 @@ TEST_F(AviExport, PicturesThatAreHeldOrWereCutLeaveTheRate) {
   EXPECT_EQ(Walk().frameMicroseconds, 40000);
 }
 
-TEST_F(AviExport, AShortGapBeforeAFilmLeavesItsRate) {
+TEST_F(AviExport, AShortGapBeforeAFilmOrACutLeavesItsRate) {
   const OwnedMovie movie = NewTestMovie();
   HostMediaQuery87(AddPictureTrack(movie.get()), 0, 10);
-  EXPECT_EQ(Written(movie.get()).frameMicroseconds, 40000);
+  for (const i32 start : {0, 30}) {
+    ASSERT_EQ(Export(movie.get(), nullptr, start), kSuccess);
+    EXPECT_EQ(Walk().frameMicroseconds, 40000) << start;
+  }
 }
 
 TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
@@ -172,7 +178,50 @@ TEST_F(AviExport, ARangeWithinSlidesLastsAsLongAsItWasAsked) {
     EXPECT_EQ(avi.totalFrames, start == 2700 ? 2 : 1);
   }
   ASSERT_EQ(Export(movie.get(), nullptr, 1800), kSuccess);
-  EXPECT_NEAR(Walk().frameMicroseconds, 5e6, 100) << "as long as the slide that is there whole";
+  const Avi avi = Walk();
+  EXPECT_EQ(std::tuple(avi.frameMicroseconds, avi.totalFrames), std::tuple(1'000'000, 7));
+}
+
+TEST_F(AviExport, SlidesAndCartoonsAreAllThereWithinATenthOfASecond) {
+  const struct {
+    std::vector<i32> tenths;
+    u32 mostFrames;
+  } cases[] = {{{50, 50, 50}, 3},
+               {{100, 70, 120, 80}, 37},
+               {{35, 20, 50}, 21},
+               {{50, 1, 1, 1, 60, 40}, 153},
+               {{2, 2, 1, 3, 2, 12, 1, 1, 2, 24, 2, 2}, 54}};
+  for (const auto& [tenths, mostFrames] : cases) {
+    SCOPED_TRACE(mostFrames);
+    const Avi avi = WrittenFilm(tenths, 600, 10);
+    EXPECT_LE(avi.totalFrames, mostFrames);
+    const std::vector<i32> numbers = NumbersIn(avi);
+    f64 seconds = 0;
+    for (i32 n = 0; n < std::ssize(tenths); seconds += tenths[n++] / 10.0) {
+      const auto first = std::ranges::find(numbers, n);
+      ASSERT_NE(first, numbers.end()) << n;
+      EXPECT_NEAR((first - numbers.begin()) * avi.frameMicroseconds / 1e6, seconds, 0.101) << n;
+    }
+  }
+}
+
+TEST_F(AviExport, FramesStayInStepWithAFilmThatIsHeldCutOrUneven) {
+  const struct {
+    const char* name;
+    std::vector<i32> durations;  // again and again
+    i32 timeScale, cut;          // how long one picture lasts
+    f64 rate;
+  } cases[] = {{"a cartoon", {3, 1, 2, 1}, 24, 2, 24},
+               {"a cut", {5}, 60, 2, 12},
+               {"24 in 60", {2, 3}, 60, 1, 24},
+               {"a phone's", {33, 46, 21}, 1000, 33, 30}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<i32> durations;
+    for (i32 n = 0; n < 60; ++n)
+      durations.push_back(n == 30 ? c.cut : c.durations[n % c.durations.size()]);
+    EXPECT_NEAR(1e6 / WrittenFilm(durations, 600, c.timeScale).frameMicroseconds, c.rate, 0.1);
+  }
 }
 
 TEST_F(AviExport, ASecondExportOfAFilmMakesTheSameFile) {

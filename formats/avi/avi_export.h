@@ -8,7 +8,7 @@ namespace avi {
 
 struct AviExporter : formats::Exporter {
   Settings settings;
-  Fixed movieRate = 0;  // frames a second, while a movie is exported that has a steady rate
+  Fixed movieRate = 0;  // frames a second that suit the movie, while one is exported
 };
 
 // The child's sources answer our questions from its settings and choose their time scale by them,

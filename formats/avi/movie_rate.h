@@ -1,0 +1,11 @@
+#pragma once
+
+#include "export/data_source.h"
+
+namespace avi {
+
+// How many frames a second a file needs for the pictures of a movie's source, as far as its first
+// ones tell; 0 for a movie that has none, or more than a hundred a second.
+Status FindMovieRate(const exporting::DataSource& video, bool beginsWithinPicture, Fixed& rate);
+
+}  // namespace avi
