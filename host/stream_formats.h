@@ -8,6 +8,10 @@
 
 inline bool IsPcm(const StreamFormatRecord& format) { return format.format == 'lpcm'; }
 
+// DV sound lies between the pictures of DV frames. Only whole ones decode, to as many samples as
+// they happen to hold, and their bytes are the same for any number of channels.
+constexpr bool IsDvSound(FourCC format) { return format == 'dvca' || format == 'vdva'; }
+
 inline std::span<SoundBuffer> BuffersOf(SoundBufferList& list) {
   return {+list.buffers, list.count};
 }

@@ -13,6 +13,7 @@
 #include "host/owned_instance.h"
 #include "host/rectangles.h"
 #include "host/settings_calls.h"
+#include "host/stream_formats.h"
 #include "host/tracks.h"
 #include "os/files.h"
 #include "settings/sound_formats.h"
@@ -91,7 +92,7 @@ std::optional<Sound> SoundIn(Movie movie) {
   sound.channels = format.channelsPerFrame;
   // DV has samples of 12 bits at its lowest rate, which are decoded to 16.
   const FourCC codec = SoundCodecOf(movie);
-  if ((codec == 'vdva' || codec == 'dvca') && sound.rate <= 32000) sound.bits = 12;
+  if (IsDvSound(codec) && sound.rate <= 32000) sound.bits = 12;
   ForEachTrack(movie, 'soun',
                [&](Track, f64 seconds) { sound.seconds = std::max(sound.seconds, seconds); });
   return sound;

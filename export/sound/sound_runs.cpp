@@ -1,9 +1,11 @@
 #include "export/sound/sound_runs.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
-#include "export/times.h"
 #include "host/handle_bytes.h"
+#include "host/stream_formats.h"
 
 namespace exporting {
 
@@ -43,28 +45,55 @@ Status SoundRuns::ReadDescription() {
   if (!(format_.sampleRate >= 1 && format_.sampleRate < 0x1p31)) return kBadSampleDescription;
 
   describedSeed_ = sample_.descriptionSeed;
-  descriptionTime_ = time_;
-  descriptionFrames_ = 0;
+  BeginClip();
   return kSuccess;
 }
 
-// A sample without data is a pause, which lasts as long as it says.
+// Some sources begin each clip at a whole unit, where it was asked for, others where the one before
+// ended. The later time finds the right sample in both, while the gaps add up to less than a clip.
+void SoundRuns::BeginClip() {
+  if (gaps_ + roundedBy_ + 1 < clipLength_ / 2) gaps_ += std::exchange(roundedBy_, 0);
+  clipLength_ = 0;
+}
+
 Status SoundRuns::PassSample() {
   constexpr u32 kMostWithoutFrame = 21;
-  const std::span<const u8> data = DataOf(sample_);
-  const u64 frames = data.empty() || format_.bytesPerPacket == 0
-                         ? u64{sample_.sampleCount} * sample_.sampleDuration
-                         : data.size() / format_.bytesPerPacket * format_.framesPerPacket;
+  const u64 frames = std::min<u64>(FramesInSample(), INT32_MAX);
   samplesWithoutFrame_ = frames == 0 ? samplesWithoutFrame_ + 1 : 0;
   if (samplesWithoutFrame_ > kMostWithoutFrame) return kBadParameter;
 
-  descriptionFrames_ += static_cast<i64>(std::min<u64>(frames, INT32_MAX));
-  // Rounded down, it would lie in the sample before.
-  const i64 elapsed =
-      RescaledUp(descriptionFrames_, static_cast<i32>(format_.sampleRate), source_.timeScale);
-  time_ = std::max(descriptionTime_ + elapsed, time_ + 1);
-  holdsSample_ = !data.empty();
+  MoveOn(frames);
+  holdsSample_ = !DataOf(sample_).empty();
   return kSuccess;
+}
+
+// A sample without data is a pause, which lasts as long as it says. Of others the bytes tell best,
+// but not how much sound is in a DV frame.
+u64 SoundRuns::FramesInSample() const {
+  const u64 told = u64{sample_.sampleCount} * sample_.sampleDuration;
+  const std::size_t bytes = DataOf(sample_).size();
+  if (bytes == 0 || format_.bytesPerPacket == 0) return told;
+  const u64 packets = bytes / format_.bytesPerPacket;
+  return IsDvSound(format_.format) && told > packets ? told : packets * format_.framesPerPacket;
+}
+
+void SoundRuns::MoveOn(u64 frames) {
+  // More than rounding can add up to before the last time that can be asked for.
+  constexpr f64 kError = 1e-6;
+  // Sound that is counted in pictures has a picture's share of frames in each unit, give or take a
+  // part of one.
+  constexpr f64 kMostPicturesInSecond = 120;
+  const f64 scale = source_.timeScale, count = static_cast<f64>(frames);
+  const bool isOfPicture =
+      scale <= kMostPicturesInSecond && std::abs(count - format_.sampleRate / scale) < 1;
+  const f64 length = isOfPicture ? 1 : count * scale / format_.sampleRate;
+
+  clipLength_ += length;
+  // Rounded down, a time would lie in the sample before.
+  const f64 end = length - roundedBy_;
+  const f64 step = std::max(std::ceil(end - kError), 1.0);
+  time_ += static_cast<i64>(step);
+  roundedBy_ = step - end;
 }
 
 const ExportDataRequest* SoundRuns::NextSample() {

@@ -35,6 +35,9 @@ class SoundRuns {
   Status Fetch();
   Status ReadDescription();
   Status PassSample();
+  void BeginClip();
+  u64 FramesInSample() const;
+  void MoveOn(u64 frames);
 
   const DataSource source_;
   ExportDataRequest sample_{};
@@ -46,8 +49,11 @@ class SoundRuns {
   OwnedHandle lowered_;  // null where the source's own description will do
   StreamFormatRecord format_{};
 
-  // Time is counted in frames from where the description began, so that no rounding adds up.
-  i64 time_ = 0, descriptionTime_ = 0, descriptionFrames_ = 0;
+  // The end of the sound so far, rounded up, and by how much, so that no rounding adds up.
+  i64 time_ = 0;
+  f64 roundedBy_ = 0;
+  // In the source's scale: the sound of one description so far, and what lies between such clips.
+  f64 clipLength_ = 0, gaps_ = 0;
   u32 samplesWithoutFrame_ = 0;
 };
 

@@ -1,5 +1,8 @@
 #include "export/sound/sound_runs.h"
 
+#include <cmath>
+#include <numeric>
+
 #include "host/handle_bytes.h"
 #include "standin/host_testing.h"
 #include "standin/movies/movie_testing.h"
@@ -75,29 +78,117 @@ TEST_F(SoundRunsTest, CountFramesByTheirBytes) {
   EXPECT_EQ(source.numbers, (std::vector<i64>{0, 1, 2}));
 }
 
-// To a source that would be a request to begin again.
-TEST_F(SoundRunsTest, NeverAskForOneTimeTwice) {
-  const OwnedHandle description = NewHandle(TestSoundDescription('sowt', 1, 16, 8000));
-  struct Source {
+// Hands out its portions in their order, and notes when it was asked for them.
+struct ListedPortions {
+  struct Portion {
     Handle description;
-    u8 tenFrames[20] = {};
-    std::vector<i32> times = {};
-  } source{description.Get()};
-  SoundRuns runs({'soun', 25, nullptr,
-                  [](void* refCon, ExportDataRequest* request) -> Status {
-                    auto& asked = *static_cast<Source*>(refCon);
-                    asked.times.push_back(request->requestedTime);
-                    if (asked.times.size() == 4) return kEndOfData;
-                    request->descriptionType = 'soun';
-                    request->description = asked.description;
-                    request->data = asked.tenFrames;
-                    request->dataSize = sizeof asked.tenFrames;
-                    return kSuccess;
-                  },
-                  &source});
-  ASSERT_EQ(runs.BeginRun(), kSuccess);
-  while (!runs.NextData().empty()) continue;
-  EXPECT_EQ(source.times, (std::vector<i32>{0, 1, 2, 3}));
+    std::size_t bytes;  // 0 for a pause
+    u32 count = 1;
+  };
+
+  DataSource In(i32 scale) {
+    return {'soun', scale, nullptr,
+            [](void* source, ExportDataRequest* request) {
+              return static_cast<ListedPortions*>(source)->Fetch(*request);
+            },
+            this};
+  }
+  Status Fetch(ExportDataRequest& request) {
+    times.push_back(request.requestedTime);
+    if (times.size() > portions.size()) return kEndOfData;
+    const Portion& portion = portions[times.size() - 1];
+    request.descriptionType = 'soun';
+    request.description = portion.description;
+    request.descriptionSeed = SoundFormatOf(portion.description).sampleRate >> 16;
+    request.sampleCount = portion.count;
+    if (portion.bytes == 0) return kSuccess;
+    data.resize(portion.bytes);
+    request.data = data.data();
+    request.dataSize = static_cast<u32>(portion.bytes);
+    return kSuccess;
+  }
+
+  std::vector<Portion> portions;
+  std::vector<i32> times = {};
+  std::vector<u8> data = {};
+};
+
+TEST_F(SoundRunsTest, AskForEachPortionWhereTheOneBeforeEnds) {
+  const OwnedHandle slow = NewHandle(TestSoundDescription('sowt', 1, 16, 8000)),
+                    fast = NewHandle(TestSoundDescription('sowt', 1, 16, 44100)),
+                    old = NewHandle(TestSoundDescription('sowt', 1, 16, 22254)),
+                    dv = NewHandle(TestSoundDescription('vdva', 2, 16, 48000));
+  SoundFormatOf(old.Get()).sampleRate = 0x56EE8BA3;  // 22254.5454
+  const Handle a = slow.Get(), b = fast.Get(), frames = dv.Get();
+  const struct {
+    const char* what;
+    i32 scale;
+    std::vector<ListedPortions::Portion> portions;
+    std::vector<i32> times;
+  } cases[] = {{"less than a unit, which a source would take for a request to begin again",
+                25,
+                {{a, 20}, {a, 20}, {a, 20}},
+                {0, 1, 2, 3}},
+               {"a portion for each picture",
+                24,
+                {{b, 2 * 1838}, {b, 2 * 1837}, {b, 2 * 1838}, {b, 2 * 1837}},
+                {0, 1, 2, 3, 4}},
+               {"a rate with a fraction", 600, {{old.Get(), 2 * 44509}}, {0, 1200}},
+               {"DV frames, whose bytes do not tell",
+                48000,
+                {{frames, 120000, 1600}, {frames, 120000, 1602}, {frames, 120000, 1602}},
+                {0, 1600, 3202, 4804}}};
+  for (const auto& c : cases) {
+    ListedPortions source{c.portions};
+    SoundRuns runs(source.In(c.scale));
+    for (; runs.BeginRun() == kSuccess; runs.EndRun())
+      while (!runs.NextData().empty()) continue;
+    EXPECT_EQ(source.times, c.times) << c.what;
+  }
+}
+
+// Clips of two rates, each in one sample, which the source finds by their time.
+TEST_F(SoundRunsTest, AskForEachClipOnceWhereverItBegins) {
+  struct Clips {
+    Handle descriptions[2];
+    std::vector<f64> starts;
+    std::vector<u8> bytes;
+    std::vector<std::ptrdiff_t> found = {};
+  };
+  const OwnedHandle fast = NewHandle(TestSoundDescription('sowt', 1, 16, 44100)),
+                    slow = NewHandle(TestSoundDescription('sowt', 1, 16, 32000));
+  const struct {
+    i32 scale;
+    std::size_t frames;
+    bool atWholeUnits;
+  } cases[] = {{25, 4410, false}, {600, 4407, false}, {600, 50'000, true}, {44100, 4407, true}};
+  for (const auto& [scale, frames, atWholeUnits] : cases) {
+    Clips clips{{fast.Get(), slow.Get()}, {0}, std::vector<u8>(2 * frames)};
+    for (int i = 0; i < 100; ++i) {
+      const f64 end = clips.starts.back() + f64(frames) * scale / (i % 2 ? 32000 : 44100);
+      clips.starts.push_back(atWholeUnits ? std::ceil(end) : end);
+    }
+    SoundRuns runs({'soun', scale, nullptr,
+                    [](void* refCon, ExportDataRequest* request) -> Status {
+                      auto& [descriptions, starts, bytes, found] = *static_cast<Clips*>(refCon);
+                      const auto next =
+                          std::ranges::upper_bound(starts, request->requestedTime + 1e-6);
+                      if (next == starts.end()) return kEndOfData;
+                      found.push_back(next - starts.begin() - 1);
+                      request->descriptionType = 'soun';
+                      request->descriptionSeed = found.back() % 2;
+                      request->description = descriptions[found.back() % 2];
+                      request->data = bytes.data();
+                      request->dataSize = static_cast<u32>(bytes.size());
+                      return kSuccess;
+                    },
+                    &clips});
+    for (; runs.BeginRun() == kSuccess; runs.EndRun())
+      while (!runs.NextData().empty()) continue;
+    std::vector<std::ptrdiff_t> all(100);
+    std::iota(all.begin(), all.end(), 0);
+    EXPECT_EQ(clips.found, all) << frames << " frames in " << scale;
+  }
 }
 
 TEST_F(SoundRunsTest, GiveUpASourceThatNeverGetsOn) {

@@ -61,8 +61,7 @@ class ExportedSoundSource final : public MovieSource {
     if (sound.frames == 0) sound = MakeSilence(duration, movieScale, request.timeScale);
     HandOut(sound, request);
 
-    order_.Follow(request, request.sampleCount,
-                  static_cast<i32>(sound.description.sampleRate >> 16));
+    order_.Follow(request, request.sampleCount, sound.description.sampleRate / 65536.0);
     followingTime_ = from + duration;
     return kSuccess;
   }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdlib>
+#include <cmath>
 
 #include "export/data_source.h"
 
@@ -14,12 +14,12 @@ class PortionOrder {
   bool GoesOn(const ExportDataRequest& request) const {
     if (request.timeScale != scale_ || request.requestedTime <= time_) return false;
     // In parts of a unit of time, of which there are as many as frames in a second.
-    const i64 error = (i64{request.requestedTime} - time_) * rate_ - frames_ * scale_;
+    const f64 error = (f64(request.requestedTime) - time_) * rate_ - f64(frames_) * scale_;
     return std::abs(error) <= (scale_ == rate_ ? 0 : rate_);
   }
 
   // The request was answered with so many frames.
-  void Follow(const ExportDataRequest& request, i64 frames, i32 rate) {
+  void Follow(const ExportDataRequest& request, i64 frames, f64 rate) {
     *this = {};
     scale_ = request.timeScale;
     time_ = request.requestedTime;
@@ -28,8 +28,9 @@ class PortionOrder {
   }
 
  private:
-  i32 scale_ = 0, time_ = 0, rate_ = 0;  // no request has the scale 0
+  i32 scale_ = 0, time_ = 0;  // no request has the scale 0
   i64 frames_ = 0;
+  f64 rate_ = 0;
 };
 
 }  // namespace exporting

@@ -71,7 +71,7 @@ class SoundSource final : public MovieSource {
     if (readerEnded_ && frames == 0) return kEndOfData;
 
     framesRead_ += frames;
-    order_.Follow(request, frames, SampleRate());
+    order_.Follow(request, frames, format_.stream.sampleRate);
     request.data = list->buffers[0].data;
     request.dataSize = frames * format_.stream.bytesPerFrame;
     request.description = description_.Get();

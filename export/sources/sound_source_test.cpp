@@ -1,5 +1,6 @@
 #include "export/export_testing.h"
 #include "export/sound/sound_runs.h"
+#include "export/sources/portion_order.h"
 #include "support/code_text.h"
 
 // All that selector 256 makes for sound, read as exporters do it.
@@ -182,6 +183,18 @@ TEST_F(ExportTest, SoundOf8BitsIsMixedIn16) {
   for (i16 level = 0; level < kLevels; ++level) expected.push_back(16 * (level - 128));
   const file_walk::File file = file_walk::Walk(file_);
   EXPECT_EQ(file.Bytes(file.tracks.at(0)), BigEndianBytes(expected));
+}
+
+TEST(PortionOrder, KnowsWhatFollowsAtARateWithAFraction) {
+  ExportDataRequest request{};
+  request.timeScale = 22254;
+  exporting::PortionOrder order;
+  order.Follow(request, 5564, 22254.5454);
+  for (const auto& [time, goesOn] :
+       {std::pair(5562, false), {5563, true}, {5564, true}, {5565, false}}) {
+    request.requestedTime = time;
+    EXPECT_EQ(order.GoesOn(request), goesOn) << time;
+  }
 }
 
 // As old machines recorded it.
