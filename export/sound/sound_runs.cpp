@@ -6,8 +6,25 @@
 
 #include "host/handle_bytes.h"
 #include "host/stream_formats.h"
+#include "support/no_throw.h"
 
 namespace exporting {
+namespace {
+
+constexpr u32 kMostSilentBytes = 65536;
+
+// The byte that silence is made of; nothing for sound that has none such.
+std::optional<u8> SilentByteOf(const StreamFormatRecord& format) {
+  constexpr u32 kSignedOrFloat = StreamFormatRecord::kSigned | StreamFormatRecord::kFloat;
+  if (format.framesPerPacket != 1 || format.bytesPerPacket - 1 >= kMostSilentBytes)
+    return std::nullopt;
+  if (format.format == 'ulaw') return 0xFF;
+  if (format.format == 'alaw') return 0xD5;
+  if (!IsPcm(format)) return std::nullopt;
+  return format.formatFlags & kSignedOrFloat ? 0 : 0x80;
+}
+
+}  // namespace
 
 Status SoundRuns::BeginRun() {
   if (const Status status = Fetch()) return status;
@@ -17,6 +34,10 @@ Status SoundRuns::BeginRun() {
 
 Status SoundRuns::Fetch() {
   while (!holdsSample_ && sourceStatus_ == kSuccess) {
+    if (pauseLeft_ != 0) {
+      sourceStatus_ = HoldSilence();
+      continue;
+    }
     sourceStatus_ = source_.Fetch(time_, sample_);
     if (sourceStatus_ == kSuccess && describedSeed_ != sample_.descriptionSeed)
       sourceStatus_ = ReadDescription();
@@ -64,6 +85,7 @@ Status SoundRuns::PassSample() {
 
   MoveOn(frames);
   holdsSample_ = !DataOf(sample_).empty();
+  if (!holdsSample_ && SilentByteOf(format_)) pauseLeft_ = frames;
   return kSuccess;
 }
 
@@ -94,6 +116,21 @@ void SoundRuns::MoveOn(u64 frames) {
   const f64 step = std::max(std::ceil(end - kError), 1.0);
   time_ += static_cast<i64>(step);
   roundedBy_ = step - end;
+}
+
+// The conversion is called back for it by the host.
+Status SoundRuns::HoldSilence() {
+  return WithoutThrowing([this] {
+    const u64 frames = std::min<u64>(pauseLeft_, kMostSilentBytes / format_.bytesPerPacket);
+    silence_.assign(frames * format_.bytesPerPacket, *SilentByteOf(format_));
+    sample_.data = silence_.data();
+    sample_.dataSize = static_cast<u32>(silence_.size());
+    sample_.sampleCount = static_cast<u32>(frames);
+    sample_.sampleDuration = 1;
+    pauseLeft_ -= frames;
+    holdsSample_ = true;
+    return kSuccess;
+  });
 }
 
 const ExportDataRequest* SoundRuns::NextSample() {

@@ -38,6 +38,7 @@ class SoundRuns {
   void BeginClip();
   u64 FramesInSample() const;
   void MoveOn(u64 frames);
+  Status HoldSilence();
 
   const DataSource source_;
   ExportDataRequest sample_{};
@@ -55,6 +56,9 @@ class SoundRuns {
   // In the source's scale: the sound of one description so far, and what lies between such clips.
   f64 clipLength_ = 0, gaps_ = 0;
   u32 samplesWithoutFrame_ = 0;
+
+  u64 pauseLeft_ = 0;  // in frames
+  std::vector<u8> silence_;
 };
 
 // Good until the handle moves.

@@ -6,6 +6,7 @@
 #include "host/handle_bytes.h"
 #include "standin/host_testing.h"
 #include "standin/movies/movie_testing.h"
+#include "support/code_text.h"
 
 namespace exporting {
 namespace {
@@ -54,7 +55,7 @@ TEST_F(SoundRunsTest, AskForEachPortionOnceWhateverTheTimeScale) {
       i32 portions = 0;
       while (!runs.NextData().empty()) ++portions;
       EXPECT_EQ(runs.Failure(), kSuccess);
-      EXPECT_EQ(portions, 299);
+      EXPECT_EQ(portions, 300) << "the pause too";
       for (i64 number = 0; number < 300; ++number) ASSERT_EQ(source.numbers.at(number), number);
       EXPECT_EQ(runs.Time(), (300 * source.framesEach * scale + rate - 1) / rate);
     }
@@ -188,6 +189,41 @@ TEST_F(SoundRunsTest, AskForEachClipOnceWhereverItBegins) {
     std::vector<std::ptrdiff_t> all(100);
     std::iota(all.begin(), all.end(), 0);
     EXPECT_EQ(clips.found, all) << frames << " frames in " << scale;
+  }
+}
+
+TEST_F(SoundRunsTest, HandOnAPauseAsSilence) {
+  constexpr u32 kFrames = 100'000;
+  const struct {
+    FourCC format;
+    i16 bits;
+    std::optional<u8> silence;
+  } cases[] = {{'raw ', 8, 0x80},  {'twos', 8, 0},     {'sowt', 16, 0}, {'fl32', 32, 0},
+               {'ulaw', 16, 0xFF}, {'alaw', 16, 0xD5}, {'ima4', 16, {}}};
+  for (const auto& [format, bits, silence] : cases) {
+    SCOPED_TRACE(CodeText(format));
+    const OwnedHandle description = NewHandle(TestSoundDescription(format, 2, bits, 8000));
+    PacketFormatInfo packet{sizeof packet, 0, 0, 0, 0, 0, 0, 0};
+    HostSoundCompressionInfo(-1, format, 2, bits, &packet);
+    const u32 packetBytes = packet.bytesPerFrame;
+    ListedPortions source{{{description.Get(), packetBytes},
+                           {description.Get(), 0, kFrames},
+                           {description.Get(), packetBytes}}};
+    SoundRuns runs(source.In(8000));
+    ASSERT_EQ(runs.BeginRun(), kSuccess);
+    EXPECT_EQ(runs.NextData().size(), packetBytes);
+    u32 bytes = 0;
+    while (bytes < kFrames * packetBytes && silence) {
+      const ExportDataRequest* const sample = runs.NextSample();
+      ASSERT_TRUE(sample);
+      EXPECT_EQ(sample->dataSize, sample->sampleCount * sample->sampleDuration * packetBytes);
+      EXPECT_EQ(std::ranges::count(DataOf(*sample), *silence), sample->dataSize);
+      bytes += sample->dataSize;
+    }
+    EXPECT_EQ(bytes, silence ? kFrames * packetBytes : 0);
+    EXPECT_EQ(runs.NextData().size(), packetBytes);
+    EXPECT_TRUE(runs.NextData().empty());
+    EXPECT_EQ(source.times[2], source.times[1] + static_cast<i32>(kFrames));
   }
 }
 
