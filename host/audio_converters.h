@@ -15,6 +15,7 @@ constexpr AudioStatus kCannotConvertAudio = -10850;
 // The channels of a stream. A layout may be larger than its descriptions need.
 struct ChannelDescription {  // 20 bytes on every build
   enum Label : u32 {
+    kUnused = 0,
     kLeft = 1,
     kRight = 2,
     kCentre = 3,

@@ -108,6 +108,29 @@ TEST_F(StdAudioConversion, MixesByTheLayouts) {
   }
 }
 
+TEST_F(StdAudioConversion, ChannelsThatNoNamePlacesStayInTheirOrder) {
+  const ChannelDescription withGap[] = {{ChannelDescription::kRight, 0, {}},
+                                        {ChannelDescription::kUnused, 0, {}},
+                                        {ChannelDescription::kUnknown, 0, {}}};
+  const struct {
+    Samples frame;
+    Bytes layout;
+    Samples mixed;
+  } cases[] = {{{0.5}, {}, {0.5, 0, 0, 0, 0, 0}},
+               {{0.5, 0.25}, {}, {0.5, 0.25, 0, 0, 0, 0}},
+               {{0.5, 0.25, 0.125}, {}, {0.5, 0.25, 0.125, 0, 0, 0}},
+               {{0.5, 0.25, 0.125}, LayoutOfChannels(withGap), {0.5, 0, 0.125, 0, 0, 0}}};
+  for (const auto& c : cases) {
+    const AudioClient audio;
+    EXPECT_EQ(audio.Set('isbd', Pcm(32, kFloatLittle, 6)), kSuccess);
+    EXPECT_EQ(audio.Set('icly', LayoutOfTag(ChannelLayoutRecord::kDiscrete | 6)), kSuccess);
+    EXPECT_EQ(audio.Set('osbd', audio.Output()), kSuccess) << "which stays then";
+    EXPECT_EQ(audio.Set('isbd', Pcm(32, kFloatLittle, static_cast<u32>(c.frame.size()))), kSuccess);
+    EXPECT_EQ(audio.Set('icly', c.layout), kSuccess);
+    EXPECT_EQ(ListOf<f32>(PullAll(audio, BytesOfList(c.frame))), c.mixed) << &c - cases;
+  }
+}
+
 TEST_F(StdAudioConversion, AFreshInstanceConverts) {
   const AudioSettingsInputProc fill = [](Instance, u32* frames, SoundBufferList* data,
                                          PacketDescription**, void*) -> AudioStatus {

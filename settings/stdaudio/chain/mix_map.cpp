@@ -44,16 +44,17 @@ bool AskForRow(const ChannelDescription& channel, const Bytes& output, std::span
   return HostAudioFormatReadProperty('mmap', sizeof pair, &pair, &size, row.data()) == kSuccess;
 }
 
-// A channel that neither the host nor its number places stays silent.
-void FillRow(ChannelDescription channel, const Bytes& output, std::span<f32> row) {
-  if (AskForRow(channel, output, row)) return;
-  const u32 number = channel.label & 0xFFFF;
+// A channel that the host does not place keeps its number: that of its label, else its place in the
+// source. One that is not in use stays silent.
+void FillRow(ChannelDescription channel, u32 place, const Bytes& output, std::span<f32> row) {
+  if (AskForRow(channel, output, row) || channel.label == kUnused) return;
   if (channel.label == kUnknown) {
     channel.label = kCentre;
-    AskForRow(channel, output, row);
-  } else if (channel.label == (kDiscrete | number) && number < row.size()) {
-    row[number] = 1;
+    if (AskForRow(channel, output, row)) return;
   }
+  const u32 discrete = channel.label & 0xFFFF;
+  const u32 number = channel.label == (kDiscrete | discrete) ? discrete : place;
+  if (number < row.size()) row[number] = 1;
 }
 
 }  // namespace
@@ -66,7 +67,7 @@ AudioStatus MapChannels(const Side& input, const Side& output, MixMap& map) {
   map.outputs = output.format.channelsPerFrame;
   map.levels.assign(std::size_t{map.inputs} * map.outputs, 0);
   for (u32 in = 0; in < map.inputs && in < channels.size(); ++in)
-    FillRow(channels[in], outputLayout, map.Row(in));
+    FillRow(channels[in], in, outputLayout, map.Row(in));
   return kSuccess;
 }
 
