@@ -69,8 +69,14 @@ bool Change::RetuneTo(f64 rate) {
   const Converter& output = chain_->Output();
   const std::optional<f64> before = output.Value<f64>('ajsr');
   if (!before || output.Write('ajsr', rate) != kSuccess) return false;
-  ScopeExit undo([&] { output.Write('ajsr', *before); });
+  Settings settingsBefore = settings;
+  ScopeExit undo([&] {
+    output.Write('ajsr', *before);
+    settings = std::move(settingsBefore);
+  });
   if (ReadOutputBack(before) != kSuccess) return false;
+  // A codec that has a cookie has one at any rate. There was no memory to read it.
+  if (settings.output.cookie.empty() && !settingsBefore.output.cookie.empty()) return false;
   settings.followsInputRate = rate == 0;
   undo.Dismiss();
   return true;

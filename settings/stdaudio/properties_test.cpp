@@ -380,6 +380,20 @@ TEST_F(StdAudioProperties, PrintsItsChainWhenAskedTo) {
     EXPECT_NE(printed.find(text), std::string::npos) << text << " in " << printed;
 }
 
+TEST_F(StdAudioProperties, AnotherRateWithoutMemoryLosesNoCookie) {
+  const AudioClient audio;
+  audio.Convert(Pcm(16, kSignedBig, 2), Coded('QDM2', 2, 44100));
+  FailEachAllocation([&] {
+    StreamFormatRecord format = audio.Output();
+    const f64 before = std::exchange(format.sampleRate, format.sampleRate == 44100 ? 22050 : 44100);
+    const ComponentResult result = audio.Set('osbd', format);
+    StandInFailAllocation(-1);
+    EXPECT_EQ(audio.Output().sampleRate, result ? before : format.sampleRate);
+    EXPECT_FALSE(audio.List('kuki').empty()) << result;
+    return static_cast<Status>(result);
+  });
+}
+
 TEST_F(StdAudioProperties, AChangeOfChannelsWithoutMemoryChangesNothing) {
   const AudioClient audio;
   audio.Convert(Pcm(16, kSignedBig, 2), Coded('aac ', 2));
