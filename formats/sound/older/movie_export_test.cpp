@@ -7,6 +7,8 @@
 #include "formats/sound/older/output_stage.h"
 #include "formats/sound/sound_export_testing.h"
 #include "host/movie_importer_calls.h"
+#include "settings/other_compressor_testing.h"
+#include "settings/sound_compressors.h"
 #include "support/code_text.h"
 
 namespace soundfile::older {
@@ -217,6 +219,20 @@ TEST_F(OlderSoundExport, GivesDecoderAndCompressorEachItsOwnSettings) {
   Choose('in24', 24, 1, 600);
   ASSERT_EQ(Export(TheMovie()), kSuccess);
   EXPECT_LE(LargestError(FileContents(), Samples{0x1234, -0x8000}), 1);
+}
+
+TEST_F(OlderSoundExport, AnyCompressorGetsItsSettingsUnderTheNameThatItKnows) {
+  const std::vector<u8> chosen{0, 0, 0, 9, 'o', 'p', 't', 's', 7};
+  for (const FourCC name : {'evaw', 'wave'}) {
+    OtherCompressor::Register(name);
+    OutputStage stage;
+    EXPECT_EQ(stage.Open({OtherCompressor::kFormat, 2, 16, 32000u << 16,
+                          NewHandle(settings::EndedChain(chosen))}),
+              kSuccess);
+    EXPECT_EQ(OtherCompressor::settings, chosen) << CodeText(name);
+    EXPECT_EQ(OtherCompressor::rate, 32000u << 16);
+    EXPECT_EQ(OtherCompressor::channels, 2u);
+  }
 }
 
 TEST_F(OlderSoundExport, FollowsAChangeOfDescription) {

@@ -1,7 +1,9 @@
 #include "formats/sound/older/output_stage.h"
 
+#include "host/handle_bytes.h"
 #include "host/movies.h"
 #include "host/sound_component_calls.h"
+#include "settings/sound_compressors.h"
 
 namespace soundfile::older {
 namespace {
@@ -57,15 +59,8 @@ Status OutputStage::Connect(OwnedInstance compressor, Handle settings) {
   if (const Status status =
           Narrowed(CallSoundComponentSetOutput(compressor.Get(), &output_, &actual)))
     return status;
-  if (settings) {
-    const HandleLock lock(settings);
-    CallSoundComponentSetInfo(compressor.Get(), 0, 'wave', *settings);
-  }
-  // The packets of some depend on these; one that cannot work so says it when it starts.
-  const u32 channels = output_.channels;
-  CallSoundComponentSetInfo(compressor.Get(), 0, 'cprt', &output_.sampleRate);
-  CallSoundComponentSetInfo(compressor.Get(), 0, 'cpct', &channels);
-
+  settings::TellCompressor(compressor.Get(), HandleBytes(settings), output_.sampleRate,
+                           output_.channels);
   if (const Status status = Narrowed(CallSoundComponentSetSource(compressor.Get(), 0, mixer_)))
     return status;
   head_.Take();
