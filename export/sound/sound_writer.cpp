@@ -38,7 +38,7 @@ Status SoundWriter::Write(std::span<const u8> data, std::span<SampleReference> r
     reference.dataOffset += destination_.file.End();
     framesWritten_ += i64{reference.sampleCount} * reference.duration;
   }
-  if (const Status status = destination_.file.Append(data)) return status;
+  if (const Status status = destination_.file.Append(data)) return AsFailure(status);
   return HostMediaAddSampleReferences(track_.media, description_.Get(),
                                       static_cast<u32>(references.size()), references.data(),
                                       nullptr);

@@ -1,3 +1,5 @@
+#include "export/sound/sound_writer.h"
+
 #include <cmath>
 
 #include "codecs/audio/qdm2/settings.h"
@@ -259,6 +261,33 @@ TEST_P(SoundRoads, LeavesNoTraceOfAFailure) {
       .Answer('ssrt', 22050 << 16)
       .AddTo(Exporter());
   ExpectFailuresLeaveNoTrace([&] { return ExportSources(); });
+}
+
+// A file that is full for some data handler.
+TEST_P(SoundRoads, AFileThatTakesNoMoreIsNoEndOfTheSound) {
+  using namespace exporting;
+  const ComponentSpec spec{'dhlr', 'full', 'mine', 0, 0};
+  const auto refuse = [](ComponentParamBlock* block, void*) -> ComponentResult {
+    return block->selector < 0 ? kSuccess : kEndOfData;
+  };
+  const OwnedInstance handler(HostComponentOpenInstance(
+      HostComponentRegister(&spec, refuse, 1, nullptr, nullptr, nullptr)));
+  const OwnedHandle description = NewHandle(TestSoundDescription('sowt', 1, 16, 8000));
+  const DataSource source{'soun', 8000, [](void*, i32, FourCC, void*) { return kBadParameter; },
+                          [](void* refCon, ExportDataRequest* request) {
+                            static u8 second[2 * 8000];
+                            request->descriptionType = 'soun';
+                            request->description = static_cast<Handle>(refCon);
+                            request->data = second;
+                            request->dataSize = sizeof second;
+                            request->sampleCount = 8000;
+                            return kSuccess;
+                          },
+                          description.Get()};
+  const OwnedMovie movie = NewTestMovie();
+  FileAppender file(handler.Get(), 0);
+  const auto open = GetParam() ? NewSoundConverterWriter : NewAudioConverterWriter;
+  EXPECT_EQ(open(source, {movie.get(), file}, {})->AdvanceTo(4000), kDamagedData);
 }
 
 using StreamExport = ExportTest;
