@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "host/movie_exporter_calls.h"
+#include "host/movies.h"
 
 namespace exporting {
 
@@ -54,6 +55,11 @@ std::optional<i64> LongestDuration(const std::vector<std::optional<DataSource>>&
 // Whether the request is long enough to have flags, and this one is set.
 inline bool HasFlag(const ExportDataRequest& request, ExportDataRequest::Flag flag) {
   return request.recordSize > offsetof(ExportDataRequest, flags) && (request.flags & flag);
+}
+
+// Whether it only changes the picture before it.
+inline bool IsDifference(const ExportDataRequest& sample) {
+  return sample.sampleFlags & kSampleNotKeyFrame;
 }
 
 // Only a source may say kEndOfData. From a codec or a file it is a complaint, and must not pass for

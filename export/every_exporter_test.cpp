@@ -9,6 +9,7 @@
 #include "formats/avi/riff_walk_testing.h"
 #include "formats/flic/flic_file_testing.h"
 #include "formats/import_testing.h"
+#include "formats/reopening_testing.h"
 #include "host/atom_values.h"
 #include "host/images.h"
 #include "runtime/all_components_testing.h"
@@ -117,6 +118,32 @@ TEST_F(ExportTest, SourcesThatStayAreWrittenAgainAndReleasedOnesAreNot) {
       add(many);
       release();
       EXPECT_TRUE(write() == ofClient) << "the client keeps it";
+    }
+}
+
+// Two blocks of 'rpza', one above the other: after the first frame, each changes one of them.
+TEST_F(ExportTest, DifferenceFramesThatTheRateLeavesOutAreDecodedAllTheSame) {
+  constexpr u32 kGreen = 0x00FF00, kBlue = 0x0000FF;
+  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 4, 8, 16)}};
+  source.samples = {{{0xE1, 0, 0, 7, 0xA1, 0x7C, 0}, 10},
+                    {{0xE1, 0, 0, 8, 0xA0, 0x03, 0xE0, 0x80}, 10, 1, 0, kSampleNotKeyFrame},
+                    {{0xE1, 0, 0, 8, 0x80, 0xA0, 0, 0x1F}, 10, 1, 0, kSampleNotKeyFrame}};
+  source.Compress('raw ').Answer('tprl', settings::TprlRecord{0, 30 << 16, 0});
+  for (const auto& [type, format] : kExportersOfPictures)
+    for (const Bool8 throughSequences : {0, 1}) {
+      if (format == 'grex') continue;
+      SCOPED_TRACE(testing::Message() << type << ' ' << format << +throughSequences);
+      exporter_.Reset(HostComponentOpenDefault(type, format));
+      Set('vseq', throughSequences);
+      source.AddTo(Exporter());
+      ASSERT_EQ(ExportSources(), kSuccess);
+      const OwnedMovie written = ReopenedMovie(format, file_);
+      const std::vector<u8> rgb = PixelsShownAt(written.get(), HostTimeScale(written.get()) / 20);
+      for (const auto& [place, colour] :
+           {std::pair(rgb.size() / 4, kGreen), {rgb.size() * 3 / 4, kBlue}})
+        for (int i = 0; i < 3; ++i)
+          EXPECT_NEAR(rgb.at(place / 3 * 3 + i), colour >> (16 - 8 * i) & 0xFF, 30) << place;
+      TakeFiles(folder_.Path());
     }
 }
 

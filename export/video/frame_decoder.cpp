@@ -28,7 +28,7 @@ Status FrameDecoder::Begin(const VideoSettings& video, ImageDescHandle descripti
 Status FrameDecoder::Decode(std::span<const u8> data, const TimedFrame& frame) {
   constexpr u32 kHasDisplayTimes = 0x14;
   const std::span<const u8> trailer = HandleBytes(trailer_.Get());
-  Pending& pending = pending_.emplace_back(Pending{{data.begin(), data.end()}, frame.isKey});
+  Pending& pending = pending_.emplace_back(Pending{{data.begin(), data.end()}, frame});
   pending.bytes.insert(pending.bytes.end(), trailer.begin(), trailer.end());
 
   FrameTimeRecord at{};
@@ -46,6 +46,13 @@ Status FrameDecoder::Decode(std::span<const u8> data, const TimedFrame& frame) {
   return failure_ ? failure_ : status;
 }
 
+Status FrameDecoder::Repeat(const TimedFrame& frame) {
+  if (!lastDifference_) return kSuccess;
+  TimedFrame again = frame;
+  again.isDamaged = lastIsDamaged_;
+  return receiver_(lastDifference_.Get(), again);
+}
+
 Status FrameDecoder::Flush() {
   const Status status = HostDecompressionSessionFlush(session_.Get());
   return failure_ ? failure_ : status;
@@ -59,7 +66,15 @@ void FrameDecoder::Decoded(void* refCon, Status status, u32 flags, PixelBuffer b
   if (decoder.failure_ == kSuccess && status != kDrawnInPart) decoder.failure_ = status;
   if (decoder.failure_ == kSuccess && (flags & DecodedFrameCallback::kHasBuffer))
     decoder.failure_ = WithoutThrowing([&] {
-      return decoder.receiver_(buffer, {time, duration, pending->isKey, status != kSuccess});
+      TimedFrame frame = pending->frame;
+      frame.time = time;
+      frame.duration = duration;
+      frame.isDamaged = status != kSuccess;
+      if (frame.isDifference) {
+        decoder.lastDifference_.Reset(HostPixelBufferRetain(buffer));
+        decoder.lastIsDamaged_ = frame.isDamaged;
+      }
+      return frame.isOnTheWay ? kSuccess : decoder.receiver_(buffer, frame);
     });
   if (flags & DecodedFrameCallback::kDoneWithSource) decoder.Forget(pending);
 }

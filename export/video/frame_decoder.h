@@ -4,6 +4,7 @@
 #include <list>
 #include <vector>
 
+#include "export/video/buffer_filter.h"
 #include "export/video/session_options.h"
 
 namespace exporting {
@@ -12,6 +13,8 @@ namespace exporting {
 struct TimedFrame {
   i64 time, duration;
   bool isKey;  // at the source's wish
+  bool isDifference = false;
+  bool isOnTheWay = false;  // only decoded, for those that build on it
   bool isDamaged = false;
 };
 
@@ -29,12 +32,14 @@ class FrameDecoder {
 
   // These two also answer the first failure of the receiver.
   Status Decode(std::span<const u8> data, const TimedFrame& frame);
+  // The receiver gets the last difference frame once more, for another time.
+  Status Repeat(const TimedFrame& frame);
   Status Flush();
 
  private:
   struct Pending {
     std::vector<u8> bytes;
-    bool isKey;
+    TimedFrame frame;
   };
 
   static void Decoded(void* decoder, Status status, u32 flags, PixelBuffer buffer, i64 time,
@@ -46,6 +51,8 @@ class FrameDecoder {
   Status failure_ = kSuccess;
   OwnedHandle trailer_;  // what the decompressor wants behind every frame
   std::list<Pending> pending_;
+  OwnedPixelBuffer lastDifference_;
+  bool lastIsDamaged_ = false;
   Owned<DecompressionSession, HostDecompressionSessionRelease> session_;
 };
 

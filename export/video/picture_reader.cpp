@@ -4,7 +4,6 @@
 
 #include "host/handle_bytes.h"
 #include "host/image_records.h"
-#include "host/movies.h"
 
 namespace exporting {
 namespace {
@@ -40,21 +39,12 @@ bool LastsInto(i64 frameBegin, i64 end, i32 timeScale) {
 }
 
 Status PictureReader::Fetch(i64 time, DataSource::Form form) {
-  if (const Status status = source_.Fetch(time, sample_, form)) return status;
-  end_ = EndOfSample(time);
-  hasDifferences_ |= (sample_.sampleFlags & kSampleNotKeyFrame) != 0;
+  if (const Status status = order_.Fetch(time, sample_, form)) return status;
+  if (!IsOnTheWay()) end_ = order_.End();
   descriptionIsNew_ = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;
   const bool isWhole = HandleBytes(Description()).size() >= sizeof(ImageFormatDesc),
              mayLack = form == DataSource::kTimesOnly && !Description();
   return descriptionIsNew_ && !isWhole && !mayLack ? kBadSampleDescription : kSuccess;
-}
-
-// Sources tell when a sample begins, or repeat the request, or leave a 0, which then is true of the
-// first sample alone.
-i64 PictureReader::EndOfSample(i64 time) const {
-  const i64 begin = sample_.actualTime, duration = sample_.sampleDuration;
-  const bool isTold = begin <= time && time < begin + duration && (begin > 0 || time < end_);
-  return (isTold ? begin : time) + duration;
 }
 
 Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form form) {
@@ -64,13 +54,14 @@ Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form
   // Behind the last picture, which stays for a frame that began before its end.
   if (status == kEndOfData)
     return LastsInto(begin, time, source_.timeScale) ? Fetch(begin, form) : status;
-  if (status != kSuccess || hasDifferences_ || end_ - time > 2 * Millisecond(source_.timeScale))
+  if (status != kSuccess || order_.HasDifferences() ||
+      end_ - time > 2 * Millisecond(source_.timeScale))
     return status;
 
   // The rest of a cut would take the place of the picture behind it, if there is one.
   const bool isNew = descriptionIsNew_;
   Status next = Fetch(end_, form);
-  if (next == kEndOfData || hasDifferences_) next = Fetch(time, form);
+  if (next == kEndOfData || order_.HasDifferences()) next = Fetch(time, form);
   descriptionIsNew_ |= isNew;
   return next;
 }

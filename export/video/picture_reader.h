@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "export/data_source.h"
+#include "export/video/sample_order.h"
 #include "support/numbers.h"
 
 namespace exporting {
@@ -37,7 +37,7 @@ bool LastsInto(i64 frameBegin, i64 end, i32 timeScale);
 // One pass over the pictures of a source; SoundRuns reads sound.
 class PictureReader {
  public:
-  explicit PictureReader(const DataSource& source) : source_(source) {}
+  explicit PictureReader(const DataSource& source) : source_(source), order_(source) {}
 
   const DataSource& Source() const { return source_; }
 
@@ -56,17 +56,20 @@ class PictureReader {
   Handle Description() const { return sample_.description; }
   // The first one is, whatever its seed.
   bool DescriptionIsNew() const { return descriptionIsNew_; }
+  // It has to be decoded, but the same frame or time asked for again.
+  bool IsOnTheWay() const { return order_.UseOfSample() == SampleOrder::kOnTheWay; }
+  // It is what was decoded last, and must not be decoded again.
+  bool IsRepeated() const { return order_.UseOfSample() == SampleOrder::kRepeated; }
+  i64 Begin() const { return order_.Begin(); }
   i64 End() const { return end_; }
 
  private:
-  i64 EndOfSample(i64 time) const;
-
   DataSource source_;
+  SampleOrder order_;
   ExportDataRequest sample_{};
-  i64 end_ = 0;
+  i64 end_ = 0;  // of the last one that was shown
   std::optional<i32> seed_;
   bool descriptionIsNew_ = false;
-  bool hasDifferences_ = false;  // some samples only change the picture before them
 };
 
 }  // namespace exporting

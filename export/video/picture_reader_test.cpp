@@ -70,7 +70,9 @@ struct NumberedSamples {
         request->descriptionType = 'vide';
         request->description = film.description.Get();
         request->descriptionSeed = number >= film.newSceneAt;
-        request->dataSize = static_cast<u32>(number);
+        request->data = const_cast<u8*>(&film.numbers.at(number));
+        request->dataSize = 1;
+        request->sampleFlags = film.hasDifferences && number > 0 ? kSampleNotKeyFrame : 0;
         request->sampleDuration = end - (film.manner == kWhatIsLeft ? time : begin);
         if (film.manner != kWholeAlone)
           request->actualTime = film.manner == kWhatIsLeft ? time : begin;
@@ -86,7 +88,9 @@ struct NumberedSamples {
   std::vector<i32> durations;
   Manner manner = kWhatIsLeft;
   std::size_t newSceneAt = SIZE_MAX;  // which has a description of its own
-  OwnedHandle description = NewHandle(TestImageDescription('raw ', 2, 2, 24));
+  bool hasDifferences = false;        // behind the first one
+  OwnedHandle description = NewHandle(TestImageDescription('test', 2, 2, 24));
+  std::vector<u8> numbers = CountingBytes(0, 100);
 };
 
 using PictureReaderTest = HostTest;
@@ -96,7 +100,7 @@ TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
     const char* name;
     i32 scale;
     std::vector<i32> durations;
-    std::vector<u32> shown;  // in frames of 40 units
+    std::vector<u8> shown;  // in frames of 40 units
   } cases[] = {
       {"early and late", 1000, {35, 50, 30, 42, 43}, {0, 1, 2, 3, 4}},
       {"the last one stays", 1000, {40, 45, 40}, {0, 1, 2, 2}},
@@ -112,11 +116,37 @@ TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
       SCOPED_TRACE(testing::Message() << c.name << ", " << manner);
       NumberedSamples film{c.durations, manner};
       PictureReader reader(film.Source(c.scale));
-      std::vector<u32> shown;
+      std::vector<u8> shown;
       while (reader.FetchFrame(std::ssize(shown), {40, c.scale}) == kSuccess)
-        shown.push_back(reader.Sample().dataSize);
+        shown.push_back(reader.Data()[0]);
       EXPECT_EQ(shown, c.shown);
     }
+}
+
+TEST_F(PictureReaderTest, DifferenceFramesAreDecodedOnceAndInOrder) {
+  for (const bool hasDifferences : {true, false})
+    for (const auto manner : {NumberedSamples::kWhatIsLeft, NumberedSamples::kWholeFromItsBeginning,
+                              NumberedSamples::kWholeAlone})
+      for (i32 step = 7; step <= 90; ++step) {
+        SCOPED_TRACE(testing::Message() << hasDifferences << manner << ", steps of " << step);
+        NumberedSamples film{std::vector(100, 20), manner};
+        film.hasDifferences = hasDifferences;
+        PictureReader reader(film.Source(600));
+        std::vector<u8> decoded, wanted;
+        for (i32 time = 0; time < 1900; time += step) {
+          do {
+            ASSERT_EQ(reader.Fetch(time), kSuccess);
+            const u8 number = reader.Data()[0];
+            if (!reader.IsRepeated() && (decoded.empty() || decoded.back() != number))
+              decoded.push_back(number);
+            else
+              ASSERT_TRUE(reader.IsRepeated() || number == 0 || !hasDifferences) << +number;
+          } while (reader.IsOnTheWay());
+          ASSERT_EQ(decoded.back(), time / 20);
+          if (wanted.empty() || wanted.back() != time / 20) wanted.push_back(time / 20);
+        }
+        EXPECT_EQ(decoded, hasDifferences ? CountingBytes(0, decoded.size()) : wanted);
+      }
 }
 
 TEST_F(PictureReaderTest, ANewDescriptionIsToldAlsoWhereItCameWithTheRestOfACut) {

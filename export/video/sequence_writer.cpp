@@ -89,18 +89,34 @@ class SequenceWriter final : public VideoWriter {
   }
 
   Status Take(const ExportDataRequest& frame, i32 duration) override {
-    const std::span<const u8> data = DataOf(frame);
-    if (route_->transcoder)
-      return WithTranscodedFrame(route_->transcoder.Get(), data, [&](std::span<const u8> out) {
-        return output_.Write({out, duration});
-      });
-    if (!route_->compressor) return output_.Write({data, duration, frame.sampleFlags});
+    if (route_->compressor) {
+      const Status status = Show(frame);
+      return status ? status : Compress(duration);
+    }
+    if (!IsRepeated()) return Copy(frame, duration);
+    output_.LengthenLast(duration);
+    return kSuccess;
+  }
 
-    if (const Status status =
-            route_->filter ? route_->filter->Render(data, static_cast<i32>(time_), FilterDuration())
-                           : route_->picture.Show(data))
-      return status;
-    return Compress(duration);
+  Status TakeOnTheWay(const ExportDataRequest& frame, i64 duration) override {
+    if (route_->compressor) return Show(frame);
+    output_.LengthenLast(-duration);
+    return Copy(frame, duration);
+  }
+
+  Status Copy(const ExportDataRequest& frame, i64 duration) {
+    const std::span<const u8> data = DataOf(frame);
+    if (!route_->transcoder) return output_.Write({data, duration, frame.sampleFlags});
+    return WithTranscodedFrame(route_->transcoder.Get(), data, [&](std::span<const u8> out) {
+      return output_.Write({out, duration});
+    });
+  }
+
+  Status Show(const ExportDataRequest& frame) {
+    const std::span<const u8> data = DataOf(frame);
+    if (route_->filter)
+      return route_->filter->Render(data, static_cast<i32>(time_), FilterDuration());
+    return IsRepeated() ? route_->picture.ShowAgain(data) : route_->picture.Show(data);
   }
 
   Status Compress(i32 duration) {

@@ -156,10 +156,11 @@ class SessionWriter final : public VideoWriter {
   }
 
   Status Take(const ExportDataRequest& request, i32 duration) override {
-    const TimedFrame frame{time_, duration, HasFlag(request, ExportDataRequest::kForceKeyFrame)};
+    const TimedFrame frame{time_, duration, HasFlag(request, ExportDataRequest::kForceKeyFrame),
+                           IsDifference(request)};
     if (!NeedsPictures()) return Encode(nullptr, {time_, duration, false});
     const std::span<const u8> data = DataOf(request);
-    if (decoder_) return decoder_->Decode(data, frame);
+    if (decoder_) return IsRepeated() ? decoder_->Repeat(frame) : decoder_->Decode(data, frame);
 
     OwnedPixelBuffer buffer;
     if (const Status status = HostPixelBufferNew(nullptr, description_.Get(), data.data(),
@@ -167,6 +168,15 @@ class SessionWriter final : public VideoWriter {
                                                  nullptr, buffer.Out()))
       return status;
     return FilterAndEncode(buffer.Get(), frame);
+  }
+
+  Status TakeOnTheWay(const ExportDataRequest& request, i64) override {
+    if (!NeedsPictures() || !decoder_) return kSuccess;
+    return decoder_->Decode(DataOf(request), {.time = time_,
+                                              .duration = 1,
+                                              .isKey = false,
+                                              .isDifference = IsDifference(request),
+                                              .isOnTheWay = true});
   }
 
   Status EndOfFrames() override {

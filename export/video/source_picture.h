@@ -12,6 +12,8 @@ class SourcePicture {
  public:
   Status Begin(const VideoSettings& video, ImageDescHandle description, std::span<const u8> first);
   Status Show(std::span<const u8> frame);
+  // What was shown last, from bytes that may have moved.
+  Status ShowAgain(std::span<const u8> frame) { return decoder_ ? kSuccess : Show(frame); }
 
   PixMapHandle Pixels() const { return HostOffscreenPixmap(world_.Get()); }
 

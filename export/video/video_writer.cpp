@@ -25,6 +25,7 @@ Status VideoWriter::TakeNextFrame() {
   const ExportDataRequest& frame = reader_.Sample();
   if (reader_.DescriptionIsNew())
     if (const Status status = BeginSource(frame)) return AsFailure(status);
+  if (reader_.IsOnTheWay()) return AsFailure(TakeOnTheWay(frame, time_ - reader_.Begin()));
   const i32 duration = FrameDuration(video_, source_.timeScale, frame.sampleDuration);
   if (const Status status = Take(frame, duration)) return AsFailure(status);
   time_ += duration;

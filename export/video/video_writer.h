@@ -26,6 +26,11 @@ class VideoWriter : public TrackWriter {
   // Before the first frame of a pass, and the first of each new description.
   virtual Status BeginSource(const ExportDataRequest& frame) = 0;
   virtual Status Take(const ExportDataRequest& frame, i32 duration) = 0;
+  // A frame that others build on, but that the output does not show. A copy of it lasts until the
+  // one that is shown next, and takes that time from the frame before.
+  virtual Status TakeOnTheWay(const ExportDataRequest& frame, i64 duration) = 0;
+  // Whether Take gets a frame that it had before, and must not decode again.
+  bool IsRepeated() const { return reader_.IsRepeated(); }
   virtual Status EndOfFrames() { return kSuccess; }
 
   void Rewind();

@@ -306,6 +306,26 @@ TEST_F(VideoExportTest, CopiesSamplesThatSuitWithTheirFlags) {
   }
 }
 
+TEST_F(VideoExportTest, CopiesKeepEachDifferenceFrameOnceAtAnyRate) {
+  SwitchOn('vseq');
+  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 32, 24, 24)}};
+  source.Compress('rpza').Answer('trnc', Bool8{1}).Answer('tprl', TprlRecord{0, 30 << 16, 0});
+  for (const auto& [count, duration, durations] :
+       {std::tuple<u8, u32, std::vector<u32>>{3, 10, {10, 10, 20}},
+        {5, 5, {5, 5, 5, 5, 20}},
+        {3, 40, {20, 20, 40, 40}}}) {
+    source.samples.clear();
+    for (u8 number = 1; number <= count; ++number)
+      source.samples.push_back(
+          {{number}, duration, 1, 0, number > 1 ? u16{kSampleNotKeyFrame} : u16{0}});
+    const file_walk::Track track = Written(source);
+    EXPECT_EQ(Durations(track), durations);
+    EXPECT_EQ(written_.Bytes(track).back(), count);
+    exporter_.Reset(HostComponentOpenDefault('spit', 'MooV'));
+    SwitchOn('vseq');
+  }
+}
+
 TEST_F(VideoExportTest, TranscodesWhereThatSavesCompressing) {
   ScriptedSource pictures = ScriptedSource::Pictures({.count = 2});
   SwitchOn('vseq');

@@ -416,6 +416,13 @@ TEST_F(AviExport, CopiedFramesAreDescribedAsTheirSourceIs) {
   EXPECT_EQ(stream.Joined(), (std::vector<u8>{1, 2, 3, 4}));
   EXPECT_EQ(std::tuple(stream.chunks[0].flags, stream.chunks[1].flags), std::tuple(0x12, 2));
 
+  for (const i32 timeScale : {24, 6}) {
+    video.timeScale = timeScale;
+    video.samples.resize(3, video.samples[1]);
+    video.AddTo(Exporter());
+    EXPECT_EQ(ExportSources(), kCodecCannotDo) << "difference frames of other lengths";
+  }
+
   video.samples[1].description = 1;
   EXPECT_EQ(ExportSources(), kDescriptionMismatch);
 }

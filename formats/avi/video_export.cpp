@@ -54,11 +54,19 @@ Status VideoExport::AskSource() {
   return ask.Failure();
 }
 
+// Up to the sample that the next frame shows.
 Status VideoExport::Fetch() {
-  if (const Status status =
-          reader_.FetchFrame(stream_.frames, exporting::FrameLength::AtRate(frameRate_)))
-    return status;
-  return reader_.DescriptionIsNew() ? exporting::AsFailure(BeginDescription()) : kSuccess;
+  for (;;) {
+    if (const Status status =
+            reader_.FetchFrame(stream_.frames, exporting::FrameLength::AtRate(frameRate_)))
+      return status;
+    if (reader_.DescriptionIsNew())
+      if (const Status status = BeginDescription()) return exporting::AsFailure(status);
+    // A copy would need frames of other lengths.
+    if (Copies() && (reader_.IsOnTheWay() || reader_.IsRepeated())) return kCodecCannotDo;
+    if (!reader_.IsOnTheWay()) return kSuccess;
+    if (const Status status = picture_.Decode(reader_.Data())) return exporting::AsFailure(status);
+  }
 }
 
 Status VideoExport::BeginDescription() {
@@ -107,7 +115,8 @@ Status VideoExport::WriteFrame(FileWriter& file) {
 }
 
 Status VideoExport::Compress(FileWriter& file) {
-  if (const Status status = picture_.Decode(reader_.Data())) return status;
+  if (!reader_.IsRepeated())
+    if (const Status status = picture_.Decode(reader_.Data())) return status;
   Handle data = nullptr;
   u32 size = 0;
   i16 flags = 0;

@@ -182,12 +182,17 @@ Status PictureExport::MoveTo(i64 frame) {
   const exporting::FrameLength length{StreamKind::kFrameDuration, choices_.kind.TimeScale()};
   if (shownUntil_ > reader_.TimeOf(frame, length)) return kSuccess;
 
-  if (const Status status = reader_.FetchFrame(frame, length)) return status;
-  if (reader_.DescriptionIsNew())
-    if (const Status status = ChooseRoad()) return exporting::AsFailure(status);
+  do {
+    if (const Status status = reader_.FetchFrame(frame, length)) return status;
+    if (reader_.DescriptionIsNew())
+      if (const Status status = ChooseRoad()) return exporting::AsFailure(status);
+    if (!reader_.IsRepeated())
+      if (const Status status = road_->Make(reader_.Data(), picture_))
+        return exporting::AsFailure(status);
+  } while (reader_.IsOnTheWay());
   // A part of a movie may end in the middle of a long picture.
   shownUntil_ = std::min(reader_.End(), end_);
-  return exporting::AsFailure(road_->Make(reader_.Data(), picture_));
+  return kSuccess;
 }
 
 // Pictures of another shape are fitted into the frame only for those who asked for that.

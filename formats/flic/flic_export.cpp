@@ -32,12 +32,13 @@ class Sampler {
     exporting::PictureReader reader(source_);
     formats::DecodedPicture picture;
     const i64 passStart = done_;
-    for (i64 frame = 0;; ++frame) {
+    for (i64 frame = 0;;) {
       if (const Status status = reader.FetchFrame(frame, exporting::FrameLength::AtRate(rate_)))
         return status == kEndOfData ? kSuccess : status;
       if (const Status status = Decode(reader, picture)) return exporting::AsFailure(status);
+      if (reader.IsOnTheWay()) continue;
       if (const Status status = receive(picture.Pixels(), reader.DescriptionIsNew())) return status;
-      done_ = passStart + exporting::FrameTime(frame + 1, source_.timeScale, rate_);
+      done_ = passStart + exporting::FrameTime(++frame, source_.timeScale, rate_);
       if (const Status status = progress_.Report(done_)) return status;
     }
   }
@@ -49,7 +50,7 @@ class Sampler {
       if (const Status status = picture.Begin(reader.Description(), reader.Data(), size_))
         return status;
     }
-    return picture.Decode(reader.Data());
+    return reader.IsRepeated() ? kSuccess : picture.Decode(reader.Data());
   }
 
   const formats::DataSource source_;

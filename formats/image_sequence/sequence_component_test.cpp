@@ -91,6 +91,29 @@ TEST_F(ImageSequenceExport, TimesFollowTheRateOrTheSamples) {
             (std::vector{0, 7, 14, 0, 7, 14}));
 }
 
+// Two blocks of 'rpza', one above the other: after the first frame, each changes one of them.
+TEST_F(ImageSequenceExport, DifferenceFramesAreDrawnOverThoseBeforeThem) {
+  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 4, 8, 16)}};
+  source.samples = {{{0xE1, 0, 0, 7, 0xA1, 0x7C, 0}, 10},
+                    {{0xE1, 0, 0, 8, 0xA0, 0x03, 0xE0, 0x80}, 10, 1, 0, kSampleNotKeyFrame},
+                    {{0xE1, 0, 0, 8, 0x80, 0xA0, 0, 0x1F}, 10, 1, 0, kSampleNotKeyFrame}};
+  source.AddTo(Exporter());
+  for (const auto& [rate, colours] :
+       {std::pair(0, "RR GR GB "), {30, "RR GB "}, {120, "RR RR GR GR GB GB "}}) {
+    SetAtom('time', 'fps ', {0, static_cast<u8>(rate), 0, 0});
+    ASSERT_EQ(ExportSources(), kSuccess);
+    const ProgramResult read = RunCommand(
+        "/usr/bin/python3 -c 'import sys; from PIL import Image\n"
+        "for name in sys.argv[1:]:\n"
+        "  at = Image.open(name).convert(\"RGB\").getpixel\n"
+        "  print(*(\"RGB\"[at((1, y)).index(max(at((1, y))))] for y in (1, 6)), sep=\"\", end=\" "
+        "\")' " +
+        Quote(folder_.Path()) + "/*.png");
+    EXPECT_EQ(read.output, colours);
+    for (const std::string& name : Files()) std::filesystem::remove(folder_ / name);
+  }
+}
+
 TEST_F(ImageSequenceExport, SamplesWithoutADurationComeToAnEnd) {
   OwnedHandle description = NewHandle(TestImageDescription('raw ', 1, 1, 24));
   const auto fetch = [](void* refCon, ExportDataRequest* request) {

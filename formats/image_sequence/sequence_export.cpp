@@ -1,6 +1,7 @@
 #include "formats/image_sequence/sequence_export.h"
 
 #include "export/video/picture_reader.h"
+#include "formats/decoded_picture.h"
 #include "formats/image_sequence/sequence_names.h"
 #include "formats/write_progress.h"
 #include "host/owned_keelwork.h"
@@ -10,6 +11,49 @@ namespace {
 
 using exporting::FrameLength, exporting::PictureReader;
 using formats::DataSource;
+
+// What graphics exporters get. They decode each frame by itself, so difference frames are drawn,
+// over those before them, and handed over as pixels.
+class StillPicture {
+ public:
+  Status Take(const PictureReader& frame) {
+    const std::span<const u8> data = frame.Data();
+    if (!exporting::IsDifference(frame.Sample())) {
+      keyFrame_.assign(data.begin(), data.end());
+      isDrawn_ = false;
+      return kSuccess;
+    }
+    if (!isDrawn_)
+      if (const Status status = DrawKeyFrame(frame.Description())) return status;
+    return frame.IsRepeated() ? kSuccess : drawing_.Decode(data);
+  }
+
+  // Of the frame that was taken last.
+  Status SetInput(Instance images, const PictureReader& frame) const {
+    if (!isDrawn_)
+      return static_cast<Status>(CallGraphicsExporterSetInput(
+          images, frame.Sample().data, frame.Sample().dataSize, frame.Description()));
+    return static_cast<Status>(CallGraphicsExporterSetInput(
+        images, HostPixmapBaseAddress(drawing_.Pixels()),
+        static_cast<u32>(DescriptionOf(pixels_.Get()).dataSize), pixels_.Get()));
+  }
+
+ private:
+  Status DrawKeyFrame(ImageDescHandle description) {
+    formats::OutputSize size;
+    size.TakeMissingFrom(description);
+    if (const Status status = drawing_.Begin(description, keyFrame_, size)) return status;
+    if (const Status status = HostImageDescFromPixmap(drawing_.Pixels(), pixels_.Out()))
+      return status;
+    isDrawn_ = true;
+    return keyFrame_.empty() ? kSuccess : drawing_.Decode(keyFrame_);
+  }
+
+  std::vector<u8> keyFrame_;
+  bool isDrawn_ = false;
+  formats::DecodedPicture drawing_;
+  OwnedHandle pixels_;  // their description
+};
 
 // One pass over what becomes images: the frames at a rate or, for 0, all samples.
 class Images {
@@ -24,6 +68,7 @@ class Images {
     if (const Status status =
             rate_ != 0 ? reader_.FetchFrame(fetched_, length, form_) : reader_.Fetch(time_, form_))
       return status;
+    if (reader_.IsOnTheWay()) return kSuccess;
     ++fetched_;
     time_ = rate_ != 0 ? exporting::FrameBegin(fetched_, length, reader_.Source().timeScale)
                        : time_ + std::max<i64>(reader_.Sample().sampleDuration, 1);
@@ -97,11 +142,10 @@ Status DeleteFile(exporting::DataRef file) {
   return CallDataHandlerDeleteFile(handler.Get()) == kFileInUse ? kFileInUse : kSuccess;
 }
 
-Status WriteImage(Instance images, const PictureReader& frame, exporting::DataRef file) {
+Status WriteImage(Instance images, const StillPicture& picture, const PictureReader& frame,
+                  exporting::DataRef file) {
   ComponentResult result = CallGraphicsExporterSetOutput(images, file.handle, file.type);
-  if (result == kSuccess)
-    result = CallGraphicsExporterSetInput(images, frame.Sample().data, frame.Sample().dataSize,
-                                          frame.Description());
+  if (result == kSuccess) result = picture.SetInput(images, frame);
   if (result == kSuccess) result = CallGraphicsExporterDoExport(images, nullptr);
   return static_cast<Status>(result);
 }
@@ -134,15 +178,19 @@ Status Export(const Settings& settings, Fixed rate, const DataSource& video,
     return status;
   const SequenceNames names(folder.TargetName(), count, settings.spaceBeforeNumber, extension);
 
+  StillPicture picture;
   for (Images frames(video, rate);;) {
     if (const Status status = frames.FetchNext()) return status == kEndOfData ? kSuccess : status;
+    if (const Status status = picture.Take(frames.Picture())) return exporting::AsFailure(status);
+    if (frames.Picture().IsOnTheWay()) continue;
     if (replacesTarget && frames.Fetched() == 1)
       if (const Status status = DeleteFile(target)) return status;
     OwnedHandle file;
     FourCC type = 0;
     if (const Status status = folder.NameFile(names.Of(frames.Fetched()), file, type))
       return status;
-    if (const Status status = WriteImage(images.Get(), frames.Picture(), {file.Get(), type}))
+    if (const Status status =
+            WriteImage(images.Get(), picture, frames.Picture(), {file.Get(), type}))
       return status;
     if (const Status status = progress.Report(frames.Time())) return status;
   }

@@ -1,0 +1,74 @@
+#include "export/video/sample_order.h"
+
+#include <algorithm>
+
+#include "host/handle_bytes.h"
+#include "host/image_records.h"
+
+namespace exporting {
+namespace {
+
+// Shorter gaps come from rounding, and shorter durations from sources that tell none.
+constexpr i64 kShortestPerSecond = 600;
+
+bool IsUncompressed(const ExportDataRequest& sample) {
+  return HandleBytes(sample.description).size() >= sizeof(ImageFormatDesc) &&
+         DescriptionOf(sample.description).codecType == 'raw ';
+}
+
+}  // namespace
+
+Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form form) {
+  const i64 next = end_;
+  const bool isBehind = form != DataSource::kTimesOnly && tellsDurations_ && time > next,
+             skips = isBehind && (time - next) * kShortestPerSecond >= source_.timeScale;
+  i64 asked = (kind_ == kDifferences ? isBehind : skips && kind_ == kUnknown) ? next : time;
+  Status status = Ask(asked, sample, form);
+  // The first gap tells which kind of source it is.
+  if (status == kSuccess && skips && kind_ == kUnknown) {
+    kind_ = kKeyFrames;
+    status = Ask(asked = time, sample, form);
+  }
+  if (status == kSuccess && kind_ == kDifferences && skips && asked != next)
+    status = AsFailure(Ask(asked = next, sample, form));
+  if (status != kSuccess) return status;
+
+  begin_ = asked;
+  use_ = kShown;
+  if (time < next && IsLast(sample)) {
+    if (IsDifference(sample)) use_ = kRepeated;
+    return kSuccess;
+  }
+  end_ = EndOf(sample, asked);
+  if (asked < time) {
+    if (end_ <= time) use_ = kOnTheWay;
+    sample.sampleDuration = static_cast<u32>(std::max<i64>(end_ - time, 1));  // what is left
+  }
+  lastSeed_ = sample.descriptionSeed;
+  const std::span<const u8> data = DataOf(sample);
+  last_.assign(data.begin(), kind_ != kKeyFrames ? data.end() : data.begin());
+  return kSuccess;
+}
+
+Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form form) {
+  if (const Status status = source_.Fetch(time, sample, form)) return status;
+  tellsDurations_ |= i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
+  if (IsDifference(sample)) kind_ = kDifferences;
+  if (kind_ == kUnknown && IsUncompressed(sample)) kind_ = kKeyFrames;
+  return kSuccess;
+}
+
+// Sources tell when a sample begins, or repeat the request, or leave a 0, which then is true of the
+// first sample alone. How long it lasts is counted from there.
+i64 SampleOrder::EndOf(const ExportDataRequest& sample, i64 asked) const {
+  const i64 begin = sample.actualTime, duration = std::max<i64>(sample.sampleDuration, 1);
+  const bool isTold = begin <= asked && asked < begin + duration && (begin > 0 || asked < end_);
+  return (isTold ? begin : asked) + duration;
+}
+
+bool SampleOrder::IsLast(const ExportDataRequest& sample) const {
+  return kind_ != kKeyFrames && lastSeed_ == sample.descriptionSeed &&
+         std::ranges::equal(last_, DataOf(sample));
+}
+
+}  // namespace exporting

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "export/data_source.h"
+
+namespace exporting {
+
+// One pass over a source whose samples may only change the picture before them. Key frames are
+// asked for when they are wanted. Once a difference frame was seen, it is one sample after the
+// other, so that each is decoded once and in order.
+class SampleOrder {
+ public:
+  enum Use {
+    kShown,
+    kOnTheWay,  // to be decoded alone: then the same time has to be asked for again
+    kRepeated,  // a difference frame that is still shown, and was decoded before
+  };
+
+  explicit SampleOrder(const DataSource& source) : source_(source) {}
+
+  // As DataSource::Fetch. Passes that want times alone get them as they ask.
+  Status Fetch(i64 time, ExportDataRequest& sample, DataSource::Form form);
+
+  // Of the sample that was fetched last.
+  Use UseOfSample() const { return use_; }
+  i64 Begin() const { return begin_; }  // as far as the source was asked for it
+  i64 End() const { return end_; }
+  bool HasDifferences() const { return kind_ == kDifferences; }
+
+ private:
+  enum Kind { kUnknown, kKeyFrames, kDifferences };
+
+  Status Ask(i64 time, ExportDataRequest& sample, DataSource::Form form);
+  i64 EndOf(const ExportDataRequest& sample, i64 asked) const;
+  bool IsLast(const ExportDataRequest& sample) const;
+
+  DataSource source_;
+  Kind kind_ = kUnknown;
+  bool tellsDurations_ = false;
+  Use use_ = kShown;
+  i64 begin_ = 0, end_ = 0;
+  std::vector<u8> last_;
+  i32 lastSeed_ = 0;
+};
+
+}  // namespace exporting
