@@ -147,6 +147,43 @@ TEST_F(ExportTest, DifferenceFramesThatTheRateLeavesOutAreDecodedAllTheSame) {
     }
 }
 
+// A writer that another exporter's sources go to hears nothing of their release.
+TEST_F(ExportTest, SourcesThatTheirMakerReleasedAreNotReadAgain) {
+  const OwnedMovie talking = NewTestMovie(), silent = NewTestMovie();
+  for (const OwnedMovie* const movie : {&talking, &silent})
+    AddPictureTrack(movie->get(), {.count = 3});
+  AddSoundTrack(talking.get(), TestTone(44100 / 8));
+  ChooseVideo('jpeg');
+  const OwnedInstance maker = std::move(exporter_);
+
+  for (const auto& [type, format] : kExportersOfPictures) {
+    SCOPED_TRACE(testing::Message() << type << ' ' << format);
+    const auto write = [&](const OwnedMovie& movie) {
+      std::vector<exporting::DataSource> sources{{.kind = 'vide'}};
+      if (&movie == &talking) sources.push_back({.kind = 'soun'});
+      for (exporting::DataSource& source : sources) {
+        CallMovieExporterNewGetDataProc(maker.Get(), source.kind, &source.timeScale, movie.get(),
+                                        nullptr, 0, INT32_MAX, &source.property, &source.fetch,
+                                        &source.refCon);
+        CallMovieExporterAddDataSource(Exporter(), source.kind, source.timeScale, &source.trackId,
+                                       source.property, source.fetch, source.refCon);
+      }
+      EXPECT_EQ(ExportSources(), kSuccess);
+      for (const exporting::DataSource& source : sources)
+        CallMovieExporterDisposeGetDataProc(maker.Get(), source.property, source.fetch,
+                                            source.refCon);
+      return TakeFiles(folder_.Path());
+    };
+    exporter_.Reset(HostComponentOpenDefault(type, format));
+    const auto alone = write(silent);
+    exporter_.Reset(HostComponentOpenDefault(type, format));
+    write(talking);
+    EXPECT_TRUE(write(silent) == alone);
+    ExportSources();
+    EXPECT_FALSE(TakeFiles(folder_.Path()) == alone) << "there is nothing left to write";
+  }
+}
+
 // Such a list is an enabled text track without a size.
 TEST_F(ExportTest, WhatAnExporterCallsValidItExports) {
   const std::vector<u8> text{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};

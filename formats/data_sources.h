@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "export/data_source.h"
 #include "export/questions.h"
+#include "export/sources/movie_source.h"
 
 namespace formats {
 
@@ -23,7 +23,9 @@ class DataSources {
   // Selector 138. Throws std::bad_alloc.
   Status Add(DataSource source, i32* trackId) {
     if (!source.Complete() || !trackId) return kBadParameter;
+    std::erase_if(sources_, exporting::WasReleased);
     source.trackId = added_ + 1;
+    source.number = exporting::MovieSource::NumberOf(source);
     sources_.push_back(source);
     *trackId = ++added_;
     return kSuccess;
@@ -35,10 +37,12 @@ class DataSources {
     });
   }
 
-  // Of several sources of one kind only this one is written.
+  // Of several sources of one kind only this one is written. None that was released is.
   std::optional<DataSource> Newest(FourCC kind) const {
     const auto found =
-        std::ranges::find(sources_.rbegin(), sources_.rend(), kind, &DataSource::kind);
+        std::find_if(sources_.rbegin(), sources_.rend(), [&](const DataSource& source) {
+          return source.kind == kind && !exporting::WasReleased(source);
+        });
     return found != sources_.rend() ? std::optional(*found) : std::nullopt;
   }
 

@@ -8,6 +8,8 @@ ComponentResult AddDataSource(MovieExporter* exporter, FourCC kind, i32 timeScal
                               DataPropertyProc property, DataFetchProc fetch, void* refCon) {
   DataSource source{kind, timeScale, property, fetch, refCon};
   if (!source.Complete() || !trackId) return kBadParameter;
+  source.number = MovieSource::NumberOf(source);
+  std::erase_if(exporter->sources, WasReleased);
   if (!exporter->sources.empty()) source.trackId = exporter->sources.back().trackId + 1;
   source.takesOlderRoad = IsOn(*exporter, kind == 'soun' ? 'smec' : 'vseq');
   source.fetchesTimesOnly = IsOn(*exporter, 'nssp');

@@ -8,6 +8,7 @@
 #include "export/movie/properties.h"
 #include "export/movie/settings_atoms.h"
 #include "export/movie/whole_movie.h"
+#include "export/sources/movie_source.h"
 #include "runtime/dispatch.h"
 #include "runtime/instance_record.h"
 #include "support/exported.h"
@@ -51,6 +52,7 @@ ComponentResult Close(MovieExporter* exporter, Instance) {
 }
 
 ComponentResult ExportFromSources(MovieExporter* exporter, Handle dataRef, FourCC refType) {
+  std::erase_if(exporter->sources, WasReleased);
   return WriteMovie(*exporter, {dataRef, refType},
                     exporter->settings.fastStart && exporter->switches.flattensFromSources);
 }

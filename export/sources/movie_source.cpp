@@ -1,6 +1,8 @@
 #include "export/sources/movie_source.h"
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 
 #include "export/apertures.h"
 #include "export/sound/movie_sound.h"
@@ -36,6 +38,38 @@ TracksOnShow::TracksOnShow(const Tracks& hidden, Track shown) {
 
 void TracksOnShow::Switch() const {
   for (const Track track : switched_) HostTrackSetEnabled(track, !HostTrackIsEnabled(track));
+}
+
+namespace {
+
+// The sources that are alive, with their numbers.
+std::mutex aliveGuard;
+std::map<const void*, u64> alive;
+
+}  // namespace
+
+MovieSource::MovieSource(FourCC kind) : kind_(kind) {
+  static u64 made = 0;
+  const std::lock_guard lock(aliveGuard);
+  alive[this] = ++made;
+}
+
+MovieSource::~MovieSource() {
+  const std::lock_guard lock(aliveGuard);
+  alive.erase(this);
+}
+
+u64 MovieSource::NumberOf(const DataSource& source) {
+  if (source.property != PropertyProc) return 0;
+  const std::lock_guard lock(aliveGuard);
+  const auto found = alive.find(source.refCon);
+  return found != alive.end() ? found->second : 0;
+}
+
+bool WasReleased(const DataSource& source) {
+  if (source.property != MovieSource::PropertyProc) return false;
+  const u64 number = MovieSource::NumberOf(source);
+  return number == 0 || number != source.number;
 }
 
 Status MovieSource::PropertyProc(void* refCon, i32, FourCC code, void* value) {

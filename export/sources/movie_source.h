@@ -50,17 +50,21 @@ class MovieSource {
   static Status FetchProc(void* source, ExportDataRequest* request);
 
   MovieSource(const MovieSource&) = delete;
-  virtual ~MovieSource() = default;
+  virtual ~MovieSource();
 
   // Once, before all else. What the source does not know itself it asks of the settings.
   Status Open(const Selection& selection, SettingsQuery settings, Tracks hidden = {},
               Manner manner = kFull);
 
+  // Tells it from others that lie at its address earlier or later; 0 for a client's own source, and
+  // for one that is gone.
+  static u64 NumberOf(const DataSource& source);
+
   FourCC Kind() const { return kind_; }
   i32 TimeScale() const { return scale_; }
 
  protected:
-  explicit MovieSource(FourCC kind) : kind_(kind) {}
+  explicit MovieSource(FourCC kind);  // throws std::bad_alloc
 
   virtual bool NeedsOwnCopy() const { return false; }
   // In which scale the copy is to count, if all of the movie's times fit in it; asked while start_
@@ -100,5 +104,9 @@ class MovieSource {
 };
 
 using OwnedSource = std::unique_ptr<MovieSource>;
+
+// Sources are released by the exporter that made them, and others may still have them. Whoever is
+// given one keeps its number with it, and asks this before it reads it or is given the next.
+bool WasReleased(const DataSource& source);
 
 }  // namespace exporting

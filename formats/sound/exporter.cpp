@@ -71,9 +71,11 @@ ComponentResult ExportToFile(Exporter* exporter, const FileSpec* file, Movie mov
 
 ComponentResult AddDataSource(Exporter* exporter, FourCC kind, i32 timeScale, i32* trackId,
                               DataPropertyProc property, DataFetchProc fetch, void* refCon) {
+  if (exporter->source && exporting::WasReleased(*exporter->source)) exporter->source.reset();
   if (kind != 'soun' || timeScale <= 0 || !fetch || exporter->source) return kBadParameter;
   const DataPropertyProc knowsNothing = [](void*, i32, FourCC, void*) { return kBadParameter; };
   exporter->source = {kind, timeScale, property ? property : knowsNothing, fetch, refCon};
+  exporter->source->number = exporting::MovieSource::NumberOf(*exporter->source);
   if (trackId) *trackId = exporter->source->trackId;
   return kSuccess;
 }

@@ -3,9 +3,9 @@
 #include <functional>
 
 #include "export/data_file.h"
-#include "export/data_source.h"
 #include "export/exporter_selectors.h"
 #include "export/progress.h"
+#include "export/sources/movie_source.h"
 #include "formats/sound/sound_output.h"
 #include "runtime/instance_record.h"
 #include "runtime/selector_table.h"

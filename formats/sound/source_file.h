@@ -14,7 +14,8 @@ class SourceFile {
   explicit SourceFile(const Exporter& exporter) : exporter_(exporter) {}
 
   static bool CanWrite(const Exporter& exporter, exporting::DataRef file) {
-    return exporter.source && file.handle && file.type != 0;
+    return exporter.source && !exporting::WasReleased(*exporter.source) && file.handle &&
+           file.type != 0;
   }
 
   template <class Sound>
