@@ -86,27 +86,54 @@ ComponentResult GetSettings(SequenceExporter* exporter, AtomContainer* container
   return status;
 }
 
+constexpr FourCC kOwnAtoms[] = {'time', 'ftyp', kSpaceAtom};
+
+bool HoldsOtherAtoms(AtomContainer container) {
+  FourCC type = 0;
+  i32 id = 0;
+  for (Atom atom = 0; HostAtomQuery200(container, 0, atom, &atom) == kSuccess && atom;)
+    if (HostAtomQuery232(container, atom, &type, &id) == kSuccess &&
+        !std::ranges::count(kOwnAtoms, type))
+      return true;
+  return false;
+}
+
 // Keeps what the graphics exporter makes of a container, without atoms that are the sequence's own.
-ComponentResult TakeImageSettings(AtomContainer container, Settings& settings) {
+ComponentResult TakeImageSettings(AtomContainer container, AtomContainer before,
+                                  Settings& settings) {
   OwnedInstance images;
   OwnedHandle taken;
-  if (const Status status = OpenGraphicsExporter(settings.format, container, images)) return status;
+  if (const Status status = OpenGraphicsExporter(settings.format, before, images)) return status;
+  if (const ComponentResult result = CallGraphicsExporterSetSettings(images.Get(), container))
+    return result;
   if (const ComponentResult result = CallGraphicsExporterGetSettings(images.Get(), taken.Out()))
     return result;
-  for (const FourCC type : {FourCC{'time'}, FourCC{'ftyp'}, kSpaceAtom})
+  for (const FourCC type : kOwnAtoms)
     if (const Atom own = HostAtomNthChildOfType(taken.Get(), 0, type, 1))
       if (const Status status = HostAtomRemove(taken.Get(), own)) return status;
   settings.imageSettings = std::move(taken);
   return kSuccess;
 }
 
+// 'vide' holds the options of images. Another maker's may lie in any atom, and so may settings that
+// are for somebody else: then the graphics exporter keeps what it has, and may refuse them.
+ComponentResult ReadImageSettings(AtomContainer container, Settings& settings) {
+  if (HostAtomNthChildOfType(container, 0, 'vide', 1))
+    return TakeImageSettings(container, nullptr, settings);
+  if (!HoldsOtherAtoms(container)) return kSuccess;
+  const ComponentResult result =
+      TakeImageSettings(container, settings.imageSettings.Get(), settings);
+  return result == kOutOfMemory ? result : kSuccess;
+}
+
 ComponentResult SetSettings(SequenceExporter* exporter, AtomContainer container) {
   if (!container) return kBadParameter;
   Settings settings = CopyOf(exporter->settings);
   if (const Status status = ReadFrameRate(container, settings.frameRate)) return status;
-  if (const Status status = ReadNumberIfThere(container, {'ftyp'}, settings.format)) return status;
-  if (HostAtomNthChildOfType(container, 0, 'vide', 1))
-    if (const ComponentResult result = TakeImageSettings(container, settings)) return result;
+  FourCC format = settings.format;
+  if (const Status status = ReadNumberIfThere(container, {'ftyp'}, format)) return status;
+  settings.ChooseFormat(format);
+  if (const ComponentResult result = ReadImageSettings(container, settings)) return result;
   u8 space = settings.spaceBeforeNumber;
   if (const Status status = ReadNumberIfThere(container, {kSpaceAtom}, space)) return status;
   settings.spaceBeforeNumber = space != 0;

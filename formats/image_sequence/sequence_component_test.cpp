@@ -1,7 +1,9 @@
 #include <set>
 
 #include "formats/import_testing.h"
-#include "host/atom_containers.h"
+#include "host/atom_values.h"
+#include "runtime/dispatch.h"
+#include "runtime/instance_record.h"
 #include "support/program_testing.h"
 
 namespace {
@@ -154,6 +156,52 @@ TEST_F(ImageSequenceExport, SettingsReachTheImagesAndAnotherInstance) {
   const auto low = sizeAt(1);
   EXPECT_GT(sizeAt(4), low);
   EXPECT_EQ(CallMovieExporterSetSettings(Exporter(), nullptr), kBadParameter);
+}
+
+// A graphics exporter of another maker, whose one option lies in an atom of its own.
+struct ScriptedGraphicsExporter {
+  Instance self;
+  u8 option = 0;
+
+  static ComponentResult Open(void*, Instance self) {
+    return NewInstanceRecord<ScriptedGraphicsExporter>(self) ? kSuccess : kOutOfMemory;
+  }
+  static ComponentResult Close(ScriptedGraphicsExporter* record, Instance) {
+    return FreeInstanceRecord(record);
+  }
+  static ComponentResult Set(ScriptedGraphicsExporter* record, AtomContainer settings) {
+    return ReadNumberAtom(settings, AtomAt(settings, {'mine'}), record->option);
+  }
+  static ComponentResult Get(ScriptedGraphicsExporter* record, AtomContainer* settings) {
+    const Status status = HostAtomContainerCreate(settings);
+    return status ? status : AddNumberAtom(*settings, 0, 'mine', record->option);
+  }
+  static void Register() {
+    using Selectors = SelectorTable<On<-1, Open>, On<-2, Close>, CanDo, On<12, Set>, On<13, Get>>;
+    for (const FourCC format : {'test', 'tst2'}) {
+      const ComponentSpec spec{'grex', format, 'mine', 0, 0};
+      HostComponentRegister(&spec, Dispatch<Selectors>, 1, nullptr, nullptr, nullptr);
+    }
+  }
+};
+
+TEST_F(ImageSequenceExport, OptionsOfAnotherMakersFormatAreStoredAndRestored) {
+  ScriptedGraphicsExporter::Register();
+  SetAtom(0, 'ftyp', {'t', 'e', 's', 't'});
+  SetAtom(0, 'mine', {7});
+  const OwnedHandle stored = SettingsAtoms();
+  exporter_.Reset(HostComponentOpenDefault('spit', 'grex'));
+  ASSERT_EQ(CallMovieExporterSetSettings(Exporter(), stored.Get()), kSuccess);
+  EXPECT_EQ(StoredAtom({'mine'}), Bytes{7});
+
+  OwnedHandle other;
+  HostAtomContainerCreate(other.Out());
+  AddNumberAtom(other.Get(), 0, 'soun', 0);
+  EXPECT_EQ(CallMovieExporterSetSettings(Exporter(), other.Get()), kSuccess);
+  EXPECT_EQ(StoredAtom({'mine'}), Bytes{7}) << "these were for somebody else";
+  AddNumberAtom(other.Get(), 0, 'ftyp', FourCC{'tst2'});
+  EXPECT_EQ(CallMovieExporterSetSettings(Exporter(), other.Get()), kSuccess);
+  EXPECT_EQ(StoredAtom({'mine'}), std::nullopt) << "another format has other options";
 }
 
 TEST_F(ImageSequenceExport, CancellingKeepsTheImagesSoFar) {

@@ -58,16 +58,13 @@ std::vector<Format> FormatsByName() {
   return formats;
 }
 
-// Settings that were made for another format are dropped.
 Status ChooseFormat(Choices& choices, int entry) {
   Settings& settings = choices.settings;
-  if (entry != choices.FormatEntry() && entry >= 1 && entry <= std::ssize(choices.formats)) {
-    settings.format = choices.formats[entry - 1].subtype;
-    settings.imageSettings.Reset();
-  }
+  if (entry >= 1 && entry <= std::ssize(choices.formats))
+    settings.ChooseFormat(choices.formats[entry - 1].subtype);
   OwnedInstance images;
   if (const Status status = OpenGraphicsExporter(settings.format, nullptr, images)) return status;
-  choices.formatHasOptions = CallComponentCanDo(images.Get(), kGraphicsSettingsSelector) == 1;
+  choices.formatHasOptions = CallComponentCanDo(images.Get(), kGraphicsSettingsSelector) > 0;
   return kSuccess;
 }
 

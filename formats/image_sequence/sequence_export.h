@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "export/data_file.h"
 #include "export/progress.h"
 #include "formats/frame_rate.h"
@@ -12,6 +14,11 @@ struct Settings {
   FourCC format = 'PNGf';                  // the subtype of a graphics exporter
   OwnedHandle imageSettings;               // a container as that made it; may be none
   bool spaceBeforeNumber = true;
+
+  // Settings that were made for another format are dropped.
+  void ChooseFormat(FourCC chosen) {
+    if (std::exchange(format, chosen) != chosen) imageSettings.Reset();
+  }
 };
 
 // Throws std::bad_alloc.
