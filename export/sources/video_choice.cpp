@@ -6,6 +6,7 @@
 #include "export/sources/video_source.h"
 #include "host/arithmetic.h"
 #include "host/drawing.h"
+#include "host/handle_bytes.h"
 #include "host/image_records.h"
 #include "host/media.h"
 
@@ -50,6 +51,21 @@ bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
          whole.m[1][1] > 0;
 }
 
+// Whether the track is as large as its samples are stored. Throws std::bad_alloc.
+bool HasStoredSize(Track track) {
+  Fixed width = 0, height = 0;
+  HostTrackGetDimensions(track, &width, &height);
+  const Media media = HostTrackMedia(track);
+  const OwnedHandle description = NewHandle({});
+  for (i32 index = HostMediaGetSampleDescriptionCount(media); index > 0; --index) {
+    HostMediaGetSampleDescription(media, index, description.Get());
+    if (HostMovieError() == kOutOfMemory) throw std::bad_alloc();
+    const ImageFormatDesc& format = DescriptionOf(description.Get());
+    if (width != format.width << 16 || height != format.height << 16) return false;
+  }
+  return true;
+}
+
 bool IsMasked(Movie movie, Track track) {
   using OwnedRegion = Owned<RegionHandle, HostRegionRelease>;
   const auto isThere = [](const auto& mask) {
@@ -84,7 +100,9 @@ Status OpenVideoSource(Selection selection, const VideoChoice& choice, SettingsQ
   }
 
   const Tracks hidden = TracksToHide(selection, choice);
-  bool copies = selection.track && canBeCopied(selection.track);
+  const bool storedSizeSuffices = choice.framesAreScaled || !choice.alwaysRender;
+  bool copies = selection.track && canBeCopied(selection.track) &&
+                (storedSizeSuffices || HasStoredSize(selection.track));
   if (!copies) {
     const TracksOnShow onShow(hidden, selection.track);
     if (!IsSeen(movie, selection.track)) return kNoTrack;

@@ -50,6 +50,17 @@ TEST_F(ImageSequenceExport, EachSampleBecomesAPngInPlaceOfTheTarget) {
   EXPECT_TRUE(read.output == wanted);
 }
 
+TEST_F(ImageSequenceExport, ImagesAreAsLargeAsTheMovieOrTheTrackIsShown) {
+  const OwnedMovie movie = NewTestMovie();
+  const Track wide =
+      AddPictureTrack(movie.get(), {.width = 16, .height = 12, .count = 1, .shownWidth = 32});
+  for (const Track track : {Track{}, wide}) {
+    ASSERT_EQ(Export(movie.get(), track), kSuccess);
+    EXPECT_EQ(RunCommand("exiftool -s3 -ImageSize " + Quote(folder_ / "out.png")).output,
+              "32x12\n");
+  }
+}
+
 TEST_F(ImageSequenceExport, AMovieWithoutPicturesCostsNoFile) {
   const OwnedMovie movie = NewTestMovie();
   AddSoundTrack(movie.get(), TestTone(100));

@@ -53,7 +53,8 @@ Track AddPictureTrack(Movie movie, const TestPictures& pictures) {
   for (i32 number = 0; number < pictures.count; ++number)
     samples.push_back({TestPicture(pictures.width, pictures.height, number), pictures.duration});
   return AddTrackOf(movie, 'vide', pictures.timeScale,
-                    TestImageDescription('raw ', pictures.width, pictures.height, 24), samples);
+                    TestImageDescription('raw ', pictures.width, pictures.height, 24), samples,
+                    pictures.shownWidth);
 }
 
 std::vector<i16> TestTone(i32 frames, i16 channels, i32 rate, f64 hertz) {
@@ -74,11 +75,12 @@ Track AddSoundTrack(Movie movie, std::span<const i16> sound, i16 channels, i32 r
 }
 
 Track AddTrackOf(Movie movie, FourCC type, i32 timeScale, std::span<const u8> description,
-                 const std::vector<TestSamples>& samples) {
+                 const std::vector<TestSamples>& samples, i16 shownWidth) {
   const auto image =
       type == 'vide' ? RecordOfDescription<ImageFormatDesc>(description) : ImageFormatDesc{};
-  const Track track = HostMovieAddTrack(movie, image.width << 16, image.height << 16,
-                                        type == 'soun' ? kFullVolume : 0);
+  const i16 width = shownWidth != 0 ? shownWidth : image.width;
+  const Track track =
+      HostMovieAddTrack(movie, width << 16, image.height << 16, type == 'soun' ? kFullVolume : 0);
   const Media media = HostTrackCreateMedia(track, type, timeScale, nullptr, 0);
   Require(HostMediaEditsOpen(media), "a new track");
   const OwnedHandle handle = NewHandle(description);

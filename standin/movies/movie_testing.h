@@ -22,6 +22,7 @@ struct TestPictures {
   i16 width = 32, height = 24;
   i32 count = 10;
   i32 duration = 24, timeScale = 600;
+  i16 shownWidth = 0;  // 0 = as wide as they are stored
 };
 Track AddPictureTrack(Movie movie, const TestPictures& pictures = {});
 // Picture `number` (from 0) of such a track, R G B in rows without gaps: smooth, so that it
@@ -42,9 +43,10 @@ struct TestSamples {
 
   bool operator==(const TestSamples&) const = default;
 };
-// Any samples, all placed from time 0. The track has the size of a 'vide' description.
+// Any samples, all placed from time 0. The track has the size of a 'vide' description, unless it is
+// shown in another width.
 Track AddTrackOf(Movie movie, FourCC type, i32 timeScale, std::span<const u8> description,
-                 const std::vector<TestSamples>& samples);
+                 const std::vector<TestSamples>& samples, i16 shownWidth = 0);
 std::vector<u8> CountingBytes(u8 first, std::size_t count);
 std::vector<u8> TestImageDescription(FourCC codec, i16 width, i16 height, i16 depth);
 std::vector<u8> TestSoundDescription(FourCC format, i16 channels, i16 bits, i32 rate);
