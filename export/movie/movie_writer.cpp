@@ -32,14 +32,13 @@ Status NewMovie(const MovieExporter& exporter, OwnedMovie& movie) {
 Status AddVideoWriter(MovieExporter& exporter, const DataSource& source,
                       TrackDestination destination, TrackWriters& tracks) {
   VideoSettings video;
-  if (const Status status =
-          AskVideoSettings(source, QueryFor(exporter, 'vide'), !source.takesOlderRoad, video))
+  if (const Status status = AskVideoSettings(source, QueryFor(exporter, 'vide'), video))
     return status;
   const SessionChoice choice{source.fetchesTimesOnly,
                              exporter.passFolder ? &*exporter.passFolder : nullptr};
-  tracks.push_back(source.takesOlderRoad
-                       ? NewSequenceWriter(source, destination, std::move(video))
-                       : NewSessionWriter(source, destination, std::move(video), choice));
+  tracks.push_back(video.TakesSession(source)
+                       ? NewSessionWriter(source, destination, std::move(video), choice)
+                       : NewSequenceWriter(source, destination, std::move(video)));
   return kSuccess;
 }
 

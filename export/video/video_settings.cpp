@@ -137,12 +137,10 @@ void AskFrameTimes(Questions& ask, i32 timeScale, VideoSettings& video) {
 
 Status AskForSession(Questions& ask, i32 timeScale, VideoSettings& video) {
   constexpr u32 kPrefsOfCodec = settings::kPrefAnyFrameRate | settings::kPrefAnyKeyFrameRate;
-  const bool hasCodec = video.spatial.codecType != 0;
-  video.prefFlags = settings::kPrefSessionOptions | (hasCodec ? kPrefsOfCodec : 0);
-  if (hasCodec)
-    if (const Status status = AskPasses(ask, video)) return status;
+  video.prefFlags = settings::kPrefSessionOptions | kPrefsOfCodec;
+  if (const Status status = AskPasses(ask, video)) return status;
   SettleFrameSize(video);
-  if (hasCodec) AskFrameTimes(ask, timeScale, video);
+  AskFrameTimes(ask, timeScale, video);
   ask('akff', video.keyFramesFollowSource);
   return kSuccess;
 }
@@ -167,7 +165,7 @@ void VideoSettings::FitIntoBox(FixedSize picture) {
   frame = {static_cast<Fixed>(fitted.width << 16), static_cast<Fixed>(fitted.height << 16)};
 }
 
-Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter, bool forSession,
+Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter,
                         VideoSettings& video) {
   Questions ask([&](FourCC code, void* value) { return source.Ask(code, value); });
   if (Bool8 ofExporter = 0; ask('ucfg', ofExporter) && ofExporter)
@@ -181,7 +179,7 @@ Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter,
 
   video.spatial.codec =
       ChosenImageCompressor(video.spatial.codec, video.spatial.codecType, video.manufacturer);
-  if (forSession) {
+  if (video.TakesSession(source)) {
     if (const Status status = AskForSession(ask, source.timeScale, video)) return status;
   } else {
     SettleForSequence(video);

@@ -56,6 +56,10 @@ struct VideoSettings {
   i32 mostPasses = 1;
   u32 h264Level = 0;  // for frame rates that stand for the level's limit
 
+  // Samples that are copied have no use for one.
+  bool TakesSession(const DataSource& from) const {
+    return spatial.codecType != 0 && !from.takesOlderRoad;
+  }
   FixedSize TrackSize() const {
     return {track.width ? track.width : frame.width, track.height ? track.height : frame.height};
   }
@@ -68,7 +72,7 @@ struct VideoSettings {
 };
 
 // Asks the exporter, if the source wishes it ('ucfg'), and then the source, whose word is the last.
-Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter, bool forSession,
+Status AskVideoSettings(const DataSource& source, const SettingsQuery& exporter,
                         VideoSettings& video);
 
 // Hands codec, qualities and data rate to a settings component for images or video.

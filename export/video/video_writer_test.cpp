@@ -46,6 +46,18 @@ class VideoExportTest : public ExportTest {
   file_walk::File written_;
 };
 
+// The simplest client has pictures, and knows no answer.
+TEST_F(VideoExportTest, PicturesForWhichNobodyNamesACodecAreCopied) {
+  for (const FourCC type : {'spit', 'spt1'}) {
+    exporter_.Reset(HostComponentOpenDefault(type, 'MooV'));
+    ScriptedSource source = ScriptedSource::Pictures({.count = 2});
+    const file_walk::Track track = Written(source);
+    ASSERT_EQ(track.samples.size(), 2u);
+    for (const i32 number : {0, 1})
+      EXPECT_TRUE(written_.Bytes(track.samples[number]) == source.samples[number].bytes);
+  }
+}
+
 // The parameter says whether the sequence road is taken.
 class BothRoads : public VideoExportTest, public testing::WithParamInterface<bool> {
  protected:
