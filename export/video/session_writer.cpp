@@ -112,7 +112,6 @@ class SessionWriter final : public VideoWriter {
   }
 
   Status OpenSessionFor(ImageDescHandle source) {
-    video_.frame = {};
     TakeMissingSize(source);
     video_.FitIntoBox(video_.frame);
     if (const Status status = OpenSession()) return status;

@@ -69,6 +69,14 @@ class BothRoads : public VideoExportTest, public testing::WithParamInterface<boo
 INSTANTIATE_TEST_SUITE_P(Export, BothRoads, testing::Bool(),
                          [](const auto& info) { return info.param ? "Sequence" : "Session"; });
 
+TEST_P(BothRoads, ASideThatNobodyChoseIsTheSources) {
+  ScriptedSource source = ScriptedSource::Pictures({.width = 32, .height = 24, .count = 1});
+  source.Compress('jpeg').Answer('wdth', Fixed{16 << 16});
+  const file_walk::Track track = Written(source);
+  const DecodedJpeg picture = DecodeJpeg(written_.Bytes(track.samples.at(0)));
+  EXPECT_EQ(std::pair(picture.width, picture.height), std::pair(16, 24));
+}
+
 TEST_P(BothRoads, CompressesEveryFrameIntoChunksOfItsRoad) {
   ScriptedSource source = ScriptedSource::Pictures({.count = 40, .duration = 20});
   const file_walk::Track track = Written(source.Compress('jpeg'));
