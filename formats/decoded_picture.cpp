@@ -46,6 +46,10 @@ Status DecodedPicture::Begin(ImageDescHandle description, std::span<const u8> fi
       world_.Get(), nullptr, nullptr, &scaling, kDitherMode, nullptr, 0, kHighAccuracy, 0);
 }
 
+Status DecodedPicture::Deinterlace() {
+  return HostSequenceSetFlags(decoder_.Get(), kSequenceDeinterlaces, kSequenceDeinterlaces);
+}
+
 Status DecodedPicture::Decode(std::span<const u8> frame) {
   return HostSequenceDecompressFrame(decoder_.Get(), frame.data(), static_cast<u32>(frame.size()),
                                      0, nullptr, nullptr);

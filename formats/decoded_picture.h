@@ -24,6 +24,8 @@ class DecodedPicture {
   // May be called again for another description. Depths up to 8 take their colours from the table.
   Status Begin(ImageDescHandle description, std::span<const u8> first, OutputSize size,
                u32 depth = 32, ColourTable colours = nullptr);
+  // The frames that follow, until the next Begin.
+  Status Deinterlace();
   Status Decode(std::span<const u8> frame);
 
   PixMapHandle Pixels() const { return HostOffscreenPixmap(world_.Get()); }

@@ -5,7 +5,11 @@
 #include "host/atom_containers.h"
 #include "host/images.h"
 #include "host/owned_keelwork.h"
+#include "runtime/dispatch.h"
 #include "settings/atom_group.h"
+#include "support/exported.h"
+
+EXPORTED ComponentResult DVC_CComponentDispatch(ComponentParamBlock* block, void* storage);
 
 namespace dv {
 namespace {
@@ -266,6 +270,61 @@ TEST_F(DvExporter, PicturesOfAnotherShapeAreFittedOnlyOnRequest) {
   }
 }
 
+TEST_F(DvExporter, PicturesKeepTheShapeInWhichTheMovieShowsThem) {
+  const OwnedMovie movie = NewTestMovie();
+  AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('raw ', 16, 12, 24),
+             {{Bytes(3 * 16 * 12, 255), 24}}, 32);
+  SetAtom(0, 'scam', {'l', 'e', 't', 't'});
+  ASSERT_EQ(Export(movie.get()), kSuccess);
+  const Bytes frame = PixelsShownAt(Imported(file_).get(), 0);
+  for (const auto& [row, level] : {std::pair(60, 0), {240, 255}, {420, 0}})
+    EXPECT_NEAR(frame.at(3 * (720 * row + 360)), level, 16) << row;
+}
+
+// Whose upper field is black, and whose lower one is white.
+TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
+  constexpr u8 kFields[] = {2, 14};
+  constexpr u32 kUsual[] = {10, 11}, kWide[] = {40, 33}, kClean[] = {704, 1, 480, 1, 0, 1, 0, 1};
+  const struct {
+    const char* name;
+    const StreamKind& kind;
+    const u32* aspect;
+    const char* scaling;
+    bool wide, keepsFields;
+  } cases[] = {{"another system", k625, kUsual, "\0\0\0\0", false, false},
+               {"bars above and below", k525, kWide, "lett", false, false},
+               {"cut above and below", k525, kUsual, "trim", true, false},
+               {"bars at the sides", k525, kUsual, "lett", true, true},
+               {"as it was", k525, kUsual, "\0\0\0\0", false, true}};
+  for (const auto& c : cases)
+    for (const Bool8 sequences : {0, 1}) {
+      if (sequences && c.scaling[0] != 0) continue;  // which add no bars
+      SCOPED_TRACE(testing::Message() << c.name << ", " << +sequences);
+      Reopen(false);
+      const OwnedHandle description = NewHandle(TestImageDescription('raw ', 720, 480, 24));
+      HostImageDescSetProperty(description.Get(), 'idsc', 'fiel', sizeof kFields, kFields);
+      HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', 8, c.aspect);
+      HostImageDescSetProperty(description.Get(), 'idsc', 'clap', sizeof kClean, kClean);
+      const std::span<const u8> described = HandleBytes(description.Get());
+      ScriptedSource pictures{'vide', 2997, {{described.begin(), described.end()}}};
+      pictures.samples = {{Bytes(3 * 720 * 480), 100}};
+      for (std::size_t i = 0; i < pictures.samples[0].bytes.size(); ++i)
+        pictures.samples[0].bytes[i] = i / (3 * 720) % 2 * 255;
+
+      SetAtom(0, 'scam', {c.scaling, c.scaling + 4});
+      Choose(c.kind, 48000);
+      ASSERT_EQ(Set('vseq', sequences) | Put('dvco', '16x9', Bool8{c.wide}) |
+                    pictures.AddTo(Exporter()) | ExportSources(),
+                kSuccess);
+      const Bytes frame = PixelsShownAt(Imported(file_).get(), 0);
+      for (std::size_t row = 200; row < 280; ++row) {
+        const int level = frame.at(3 * (720 * row + 360)),
+                  next = frame.at(3 * (720 * (row + 1) + 360));
+        ASSERT_EQ(std::abs(level - next) > 128, c.keepsFields) << row;
+      }
+    }
+}
+
 TEST_F(DvExporter, FramesOfTwoChannelsAreCopiedThoughNoneCanBeMade) {
   EXPECT_EQ(Put('dvc!', 'frmt', 'dvp5'), kBadParameter);
   SetAtom(0, 'dvcf', {'d', 'v', 'p', '5'});
@@ -392,6 +451,21 @@ TEST_F(DvExporter, TakesNoMovieWithoutACompressor) {
   };
   // In a process of its own, since other tests need it.
   EXPECT_EXIT(validateWithoutIt(), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(DvExporter, AnotherMakersCompressorMayComeFirst) {
+  const auto exportBehindIt = [&] {
+    using KnowsNothing = SelectorTable<Accepted<-1>, Accepted<-2>, CanDo, Version<1>>;
+    const ComponentSpec other{'imco', 'dvc ', 'mine', 0, 0}, own{'imco', 'dvc ', 'brnl', 0, 0};
+    StandInUnregisterComponent(HostComponentNextMatch(0, &own));
+    HostComponentRegister(&other, Dispatch<KnowsNothing>, 1, nullptr, nullptr, nullptr);
+    HostComponentRegister(&own, DVC_CComponentDispatch, 1, nullptr, nullptr, nullptr);
+    ScriptedSource pictures =
+        ScriptedSource::Pictures({.count = 2, .duration = 100, .timeScale = 2997});
+    pictures.AddTo(Exporter());
+    std::_Exit(ExportSources() == kSuccess && FileBytes().size() == 2 * 120000 ? 0 : 1);
+  };
+  EXPECT_EXIT(exportBehindIt(), testing::ExitedWithCode(0), "");
 }
 #endif
 

@@ -1,12 +1,13 @@
 #include "formats/dv/picture_export.h"
 
-#include "codecs/dv/picture_properties.h"
 #include "export/video/session_options.h"
-#include "formats/decoded_picture.h"
+#include "formats/data_sources.h"
+#include "formats/dv/picture_shape.h"
 #include "host/component_calls.h"
 #include "host/handle_bytes.h"
 #include "host/image_codec_calls.h"
 #include "host/owned_instance.h"
+#include "settings/image_compressors.h"
 #include "support/no_throw.h"
 
 namespace dv {
@@ -21,15 +22,24 @@ class CopyRoad final : public PictureRoad {
   }
 };
 
+// Our own, whose properties are known, also where another maker's comes first.
+Component CompressorOf(const StreamKind& kind) {
+  return ChosenImageCompressor(0, kind.CodecType(), 'brnl');
+}
+
 // Both sessions call back before they return, so a frame is through when Make is.
 class SessionRoad final : public PictureRoad {
  public:
-  SessionRoad(const StreamKind& kind, FourCC scaling) : kind_(kind), scaling_(scaling) {}
+  SessionRoad(const StreamKind& kind, FourCC scaling, formats::OutputSize shown)
+      : kind_(kind), scaling_(scaling), shown_(shown) {}
 
  private:
   Status Begin(ImageDescHandle description, Bytes) override {
     description_.Reset(HostHandleDuplicateChecked(description));
     if (!description_) return kOutOfMemory;
+    if (KeepsShape(scaling_))
+      if (const Status status = DescribeShape(description_.Get(), shown_)) return status;
+    deinterlaces_ = isCompressed_ = MixesFields(description_.Get(), kind_, scaling_);
     const Status status = BeginEncoder();
     return status ? status : BeginDecoder();
   }
@@ -45,6 +55,7 @@ class SessionRoad final : public PictureRoad {
     };
     if (const Status status = set('cost', settings.Get())) return status;
     if (const Status status = set('scam', scaling_)) return status;
+    if (const Status status = set('imco', CompressorOf(kind_))) return status;
 
     const EncodedFrameCallback callback{Encoded, this, nullptr};
     return HostCompressionSessionNew(nullptr, kPictureWidth, PictureHeight(kind_.system),
@@ -59,9 +70,12 @@ class SessionRoad final : public PictureRoad {
       return status;
     exporting::OwnedDecompressionOptions options;
     if (const Status status = HostDecompressionOptionsNew(nullptr, options.Out())) return status;
-    if (const Status status = HostDecompressionOptionsSetProperty(
-            options.Get(), 'idso', 'acur', sizeof kHighestAccuracy, &kHighestAccuracy))
-      return status;
+    const auto set = [&](FourCC id, u32 value) {
+      return HostDecompressionOptionsSetProperty(options.Get(), 'idso', id, sizeof value, &value);
+    };
+    if (const Status status = set('acur', kHighestAccuracy)) return status;
+    if (deinterlaces_)
+      if (const Status status = set('fiel', kDecodeDeinterlaced)) return status;
     const DecodedFrameCallback callback{Decoded, this};
     return HostDecompressionSessionNew(nullptr, description_.Get(), attributes.get(), options.Get(),
                                        &callback, decoder_.Out());
@@ -110,8 +124,10 @@ class SessionRoad final : public PictureRoad {
 
   const StreamKind kind_;
   const FourCC scaling_;
+  const formats::OutputSize shown_;  // by the source
   OwnedHandle description_;
-  bool isCompressed_ = false;  // until that shows, samples are taken for pixels
+  // Until it shows that they are not, samples are taken for pixels; only the decoder deinterlaces.
+  bool isCompressed_ = false, deinterlaces_ = false;
   std::vector<u8>* picture_ = nullptr;
   Status failure_ = kSuccess;  // in a callback
   Owned<CompressionSession, HostCompressionSessionRelease> encoder_;
@@ -122,7 +138,8 @@ class SessionRoad final : public PictureRoad {
 class SequenceRoad final : public PictureRoad {
  public:
   explicit SequenceRoad(const StreamKind& kind)
-      : codecType_(kind.CodecType()),
+      : kind_(kind),
+        codecType_(kind.CodecType()),
         size_{kPictureWidth, static_cast<i16>(PictureHeight(kind.system))} {}
 
  private:
@@ -130,6 +147,8 @@ class SequenceRoad final : public PictureRoad {
     constexpr i16 kDepth = 32;
     constexpr u32 kHighQuality = 0x300;
     if (const Status status = decoded_.Begin(description, firstSample, size_)) return status;
+    if (MixesFields(description, kind_, 0))
+      if (const Status status = decoded_.Deinterlace()) return status;
     const Rect bounds = size_.Bounds();
     if (const Status status = HostImageMaxCompressionSize(decoded_.Pixels(), &bounds, kDepth,
                                                           kHighQuality, codecType_, 0, &largest_))
@@ -151,6 +170,7 @@ class SequenceRoad final : public PictureRoad {
     return status;
   }
 
+  const StreamKind kind_;
   const FourCC codecType_;
   const formats::OutputSize size_;
   formats::DecodedPicture decoded_;
@@ -163,7 +183,7 @@ class SequenceRoad final : public PictureRoad {
 
 Status GetCompressorSettings(const StreamKind& kind, Handle settings) {
   OwnedInstance compressor;
-  if (const Status status = HostComponentOpenDefaultOut('imco', kind.CodecType(), compressor.Out()))
+  if (const Status status = HostComponentOpenInstanceOut(CompressorOf(kind), compressor.Out()))
     return status;
   const auto set = [&](FourCC id, Bool8 on) {
     return static_cast<Status>(CallComponentSetProperty(compressor.Get(), 'dvco', id, 1, &on));
@@ -198,22 +218,21 @@ Status PictureExport::MoveTo(i64 frame) {
 // Pictures of another shape are fitted into the frame only for those who asked for that.
 bool PictureExport::CanBeCopied(ImageDescHandle description) const {
   if (DescriptionOf(description).codecType != choices_.kind.CodecType()) return false;
-  if (choices_.scaling != 'lett' && choices_.scaling != 'trim') return true;
-  const PixelAspect wanted = PixelAspectOf(choices_.kind.system, choices_.kind.picture);
-  PixelAspect own{};
-  return HostImageDescGetProperty(description, 'idsc', 'pasp', sizeof own, &own, nullptr) !=
-             kSuccess ||
-         (own.horizontal == wanted.horizontal && own.vertical == wanted.vertical);
+  return !KeepsShape(choices_.scaling) || HasShapeOf(description, choices_.kind);
 }
 
 Status PictureExport::ChooseRoad() {
-  if (CanBeCopied(reader_.Description()))
+  if (CanBeCopied(reader_.Description())) {
     road_ = std::make_unique<CopyRoad>();
-  else if (choices_.throughSequences)
+  } else if (choices_.throughSequences) {
     road_ = std::make_unique<SequenceRoad>(choices_.kind);
-  else
+  } else {
+    exporting::Questions ask = formats::QuestionsTo(reader_.Source());
+    const auto shown = formats::OutputSize::AskedOf(ask);
+    if (const Status status = ask.Failure()) return status;
     road_ = std::make_unique<SessionRoad>(
-        choices_.kind, choices_.scaling != 0 ? choices_.scaling : choices_.usualScaling);
+        choices_.kind, choices_.scaling != 0 ? choices_.scaling : choices_.usualScaling, shown);
+  }
   return road_->Begin(reader_.Description(), reader_.Data());
 }
 

@@ -1,0 +1,60 @@
+#include "formats/dv/picture_shape.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "codecs/dv/picture_properties.h"
+
+namespace dv {
+namespace {
+
+template <class Value>
+bool Read(ImageDescHandle description, FourCC id, Value& value) {
+  return HostImageDescGetProperty(description, 'idsc', id, sizeof value, &value, nullptr) ==
+         kSuccess;
+}
+
+// How many times as high the pictures become. Where they keep their shape, the clean aperture is
+// fitted into the frame's.
+f64 HeightScale(ImageDescHandle description, const StreamKind& kind, FourCC scaling) {
+  const f64 height = PictureHeight(kind.system);
+  if (!KeepsShape(scaling)) return height / DescriptionOf(description).height;
+
+  const Fraction clean = CleanApertureOf(kind.system).width;
+  const PixelAspect pixel = PixelAspectOf(kind.system, kind.picture);
+  const f64 width = f64(clean.numerator) / clean.denominator * pixel.horizontal / pixel.vertical;
+  u32 ownWidth = 1, ownHeight = 1;
+  Read(description, 'disw', ownWidth);
+  Read(description, 'dish', ownHeight);
+  const auto [smaller, larger] = std::minmax({width / ownWidth, height / ownHeight});
+  return scaling == 'lett' ? smaller : larger;
+}
+
+}  // namespace
+
+bool HasShapeOf(ImageDescHandle description, const StreamKind& kind) {
+  const PixelAspect wanted = PixelAspectOf(kind.system, kind.picture);
+  PixelAspect own{};
+  return !Read(description, 'pasp', own) ||
+         (own.horizontal == wanted.horizontal && own.vertical == wanted.vertical);
+}
+
+Status DescribeShape(ImageDescHandle description, formats::OutputSize shown) {
+  const ImageFormatDesc& stored = DescriptionOf(description);
+  PixelAspect pixel{};
+  if (Read(description, 'pasp', pixel)) return kSuccess;
+  pixel = {static_cast<u32>(shown.width * stored.height),
+           static_cast<u32>(shown.height * stored.width)};
+  const bool isKnown = pixel.horizontal != 0 && pixel.vertical != 0;
+  if (!isKnown || pixel.horizontal == pixel.vertical) return kSuccess;
+  return HostImageDescSetProperty(description, 'idsc', 'pasp', sizeof pixel, &pixel);
+}
+
+bool MixesFields(ImageDescHandle description, const StreamKind& kind, FourCC scaling) {
+  Fields fields{};
+  if (!Read(description, 'fiel', fields) || fields.count != 2) return false;
+  const i16 height = DescriptionOf(description).height;
+  return std::abs(height * HeightScale(description, kind, scaling) - height) >= 1;
+}
+
+}  // namespace dv

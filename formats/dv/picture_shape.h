@@ -1,0 +1,23 @@
+#pragma once
+
+#include "formats/decoded_picture.h"
+#include "formats/dv/stream_kind.h"
+
+// What becomes of a picture's shape, and of its fields, where it is fitted into a DV frame.
+namespace dv {
+
+// With bars or cut edges; every other scaling stretches pictures over the whole frame.
+constexpr bool KeepsShape(FourCC scaling) { return scaling == 'lett' || scaling == 'trim'; }
+
+// Whether the pixels have the shape of the stream's own, or do not tell theirs.
+bool HasShapeOf(ImageDescHandle description, const StreamKind& kind);
+
+// A description that does not tell the shape of its pixels gets the one in which the source shows
+// its pictures.
+Status DescribeShape(ImageDescHandle description, formats::OutputSize shown);
+
+// Whether pictures of two fields get another height. That would mix lines of both, and all that
+// moves would be there twice.
+bool MixesFields(ImageDescHandle description, const StreamKind& kind, FourCC scaling);
+
+}  // namespace dv
