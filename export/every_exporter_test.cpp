@@ -121,13 +121,9 @@ TEST_F(ExportTest, SourcesThatStayAreWrittenAgainAndReleasedOnesAreNot) {
     }
 }
 
-// Two blocks of 'rpza', one above the other: after the first frame, each changes one of them.
 TEST_F(ExportTest, DifferenceFramesThatTheRateLeavesOutAreDecodedAllTheSame) {
   constexpr u32 kGreen = 0x00FF00, kBlue = 0x0000FF;
-  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 4, 8, 16)}};
-  source.samples = {{{0xE1, 0, 0, 7, 0xA1, 0x7C, 0}, 10},
-                    {{0xE1, 0, 0, 8, 0xA0, 0x03, 0xE0, 0x80}, 10, 1, 0, kSampleNotKeyFrame},
-                    {{0xE1, 0, 0, 8, 0x80, 0xA0, 0, 0x1F}, 10, 1, 0, kSampleNotKeyFrame}};
+  ScriptedSource source = ScriptedSource::Differences();
   source.Compress('raw ').Answer('tprl', settings::TprlRecord{0, 30 << 16, 0});
   for (const auto& [type, format] : kExportersOfPictures)
     for (const Bool8 throughSequences : {0, 1}) {
@@ -137,8 +133,9 @@ TEST_F(ExportTest, DifferenceFramesThatTheRateLeavesOutAreDecodedAllTheSame) {
       Set('vseq', throughSequences);
       source.AddTo(Exporter());
       ASSERT_EQ(ExportSources(), kSuccess);
-      const OwnedMovie written = ReopenedMovie(format, file_);
+      OwnedMovie written = ReopenedMovie(format, file_);
       const std::vector<u8> rgb = PixelsShownAt(written.get(), HostTimeScale(written.get()) / 20);
+      written.reset();
       for (const auto& [place, colour] :
            {std::pair(rgb.size() / 4, kGreen), {rgb.size() * 3 / 4, kBlue}})
         for (int i = 0; i < 3; ++i)

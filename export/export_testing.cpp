@@ -58,6 +58,14 @@ ScriptedSource ScriptedSource::Pictures(const TestPictures& pictures) {
   return source;
 }
 
+ScriptedSource ScriptedSource::Differences() {
+  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 4, 8, 16)}};
+  source.samples = {{{0xE1, 0, 0, 7, 0xA1, 0x7C, 0}, 10},
+                    {{0xE1, 0, 0, 8, 0xA0, 0x03, 0xE0, 0x80}, 10, 1, 0, kSampleNotKeyFrame},
+                    {{0xE1, 0, 0, 8, 0x80, 0xA0, 0, 0x1F}, 10, 1, 0, kSampleNotKeyFrame}};
+  return source;
+}
+
 ScriptedSource ScriptedSource::Sound(std::span<const i16> sound, i16 channels, i32 rate) {
   ScriptedSource source{'soun', rate, {TestSoundDescription('sowt', channels, 16, rate)}};
   while (!sound.empty()) {

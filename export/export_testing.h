@@ -28,6 +28,9 @@ struct ScriptedSource {
 
   // Uncompressed pictures as TestPicture makes them.
   static ScriptedSource Pictures(const TestPictures& pictures = {});
+  // Three frames of 'rpza', 60 a second: all red, then green above and blue below. After the first,
+  // each changes one of two blocks.
+  static ScriptedSource Differences();
   // 16-bit 'sowt' in portions of a tenth of a second.
   static ScriptedSource Sound(std::span<const i16> sound, i16 channels = 2, i32 rate = 44100);
 

@@ -104,12 +104,8 @@ TEST_F(ImageSequenceExport, TimesFollowTheRateOrTheSamples) {
             (std::vector{0, 7, 14, 0, 7, 14}));
 }
 
-// Two blocks of 'rpza', one above the other: after the first frame, each changes one of them.
 TEST_F(ImageSequenceExport, DifferenceFramesAreDrawnOverThoseBeforeThem) {
-  ScriptedSource source{'vide', 600, {TestImageDescription('rpza', 4, 8, 16)}};
-  source.samples = {{{0xE1, 0, 0, 7, 0xA1, 0x7C, 0}, 10},
-                    {{0xE1, 0, 0, 8, 0xA0, 0x03, 0xE0, 0x80}, 10, 1, 0, kSampleNotKeyFrame},
-                    {{0xE1, 0, 0, 8, 0x80, 0xA0, 0, 0x1F}, 10, 1, 0, kSampleNotKeyFrame}};
+  ScriptedSource source = ScriptedSource::Differences();
   source.AddTo(Exporter());
   for (const auto& [rate, colours] :
        {std::pair(0, "RR GR GB "), {30, "RR GB "}, {120, "RR RR GR GR GB GB "}}) {
