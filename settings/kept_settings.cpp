@@ -14,6 +14,7 @@ KeptSettings::KeptSettings(Instance settings) : settings_(settings) {
   };
   OwnedHandle flat;
   read('ssta', flat);
+  read('cdec', options_);
   read('clut', colours_);
   chain_ = SettingsChain(HandleBytes(flat.Get()));
 }
@@ -32,9 +33,7 @@ ComponentResult KeptSettings::PutBackCompressor() const {
   const auto sptl = chain_.Read<SptlRecord>('sptl');
   if (!sptl) return 0;
   const FourCC manufacturer = chain_.Read<FourCC>('cmfr').value_or(0);
-  const auto kept = chain_.Find('cdec');
-  const OwnedHandle owned = kept ? NewHandle(*kept) : OwnedHandle();
-  const Handle options = owned.Get(), colours = colours_.Get();
+  const Handle options = options_.Get(), colours = colours_.Get();
   for (const auto& [type, value] : {std::pair<FourCC, const void*>{'cmfr', &manufacturer},
                                     {'cdec', &options},
                                     {'clut', &colours},

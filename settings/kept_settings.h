@@ -19,7 +19,7 @@ class KeptSettings {
  private:
   Instance settings_;
   SettingsChain chain_;
-  OwnedHandle colours_;
+  OwnedHandle options_, colours_;
 };
 
 }  // namespace settings
