@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "host/handle_bytes.h"
 #include "host/stream_formats.h"
@@ -66,15 +65,10 @@ Status SoundRuns::ReadDescription() {
   if (!(format_.sampleRate >= 1 && format_.sampleRate < 0x1p31)) return kBadSampleDescription;
 
   describedSeed_ = sample_.descriptionSeed;
-  BeginClip();
+  // Most sources begin each clip at a whole unit, where it is asked for. Others say that it began
+  // in the unit before, where the last one ended.
+  if (sample_.actualTime != time_ - 1) roundedBy_ = 0;
   return kSuccess;
-}
-
-// Some sources begin each clip at a whole unit, where it was asked for, others where the one before
-// ended. The later time finds the right sample in both, while the gaps add up to less than a clip.
-void SoundRuns::BeginClip() {
-  if (gaps_ + roundedBy_ + 1 < clipLength_ / 2) gaps_ += std::exchange(roundedBy_, 0);
-  clipLength_ = 0;
 }
 
 Status SoundRuns::PassSample() {
@@ -110,7 +104,6 @@ void SoundRuns::MoveOn(u64 frames) {
       scale <= kMostPicturesInSecond && std::abs(count - format_.sampleRate / scale) < 1;
   const f64 length = isOfPicture ? 1 : count * scale / format_.sampleRate;
 
-  clipLength_ += length;
   // Rounded down, a time would lie in the sample before.
   const f64 end = length - roundedBy_;
   const f64 step = std::max(std::ceil(end - kError), 1.0);

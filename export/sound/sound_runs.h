@@ -35,7 +35,6 @@ class SoundRuns {
   Status Fetch();
   Status ReadDescription();
   Status PassSample();
-  void BeginClip();
   u64 FramesInSample() const;
   void MoveOn(u64 frames);
   Status HoldSilence();
@@ -53,8 +52,6 @@ class SoundRuns {
   // The end of the sound so far, rounded up, and by how much, so that no rounding adds up.
   i64 time_ = 0;
   f64 roundedBy_ = 0;
-  // In the source's scale: the sound of one description so far, and what lies between such clips.
-  f64 clipLength_ = 0, gaps_ = 0;
   u32 samplesWithoutFrame_ = 0;
 
   u64 pauseLeft_ = 0;  // in frames

@@ -176,6 +176,7 @@ TEST_F(SoundRunsTest, AskForEachClipOnceWhereverItBegins) {
                           std::ranges::upper_bound(starts, request->requestedTime + 1e-6);
                       if (next == starts.end()) return kEndOfData;
                       found.push_back(next - starts.begin() - 1);
+                      request->actualTime = static_cast<i32>(starts[found.back()]);
                       request->descriptionType = 'soun';
                       request->descriptionSeed = found.back() % 2;
                       request->description = descriptions[found.back() % 2];
