@@ -276,9 +276,19 @@ TEST_F(DvExporter, PicturesKeepTheShapeInWhichTheMovieShowsThem) {
              {{Bytes(3 * 16 * 12, 255), 24}}, 32);
   SetAtom(0, 'scam', {'l', 'e', 't', 't'});
   ASSERT_EQ(Export(movie.get()), kSuccess);
-  const Bytes frame = PixelsShownAt(Imported(file_).get(), 0);
-  for (const auto& [row, level] : {std::pair(60, 0), {240, 255}, {420, 0}})
-    EXPECT_NEAR(frame.at(3 * (720 * row + 360)), level, 16) << row;
+  const auto expectRows = [&](std::initializer_list<std::pair<int, int>> levels) {
+    const Bytes frame = PixelsShownAt(Imported(file_).get(), 0);
+    for (const auto& [row, level] : levels)
+      EXPECT_NEAR(frame.at(3 * (720 * row + 360)), level, 16) << row;
+  };
+  expectRows({{60, 0}, {240, 255}, {420, 0}});
+
+  // A client may know the size of DV frames. Its pictures are square pixels all the same.
+  ScriptedSource square{'vide', 600, {TestImageDescription('raw ', 64, 48, 24)}};
+  square.samples = {{Bytes(3 * 64 * 48, 255), 24}};
+  square.Answer('wdth', Fixed{720 << 16}).Answer('hegt', Fixed{480 << 16}).AddTo(Exporter());
+  ASSERT_EQ(ExportSources(), kSuccess);
+  expectRows({{8, 255}, {240, 255}, {472, 255}});
 }
 
 // Whose upper field is black, and whose lower one is white.
