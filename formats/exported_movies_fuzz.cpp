@@ -9,8 +9,8 @@
 #include "support/fuzz_target.h"
 
 // An input is a recipe for a small movie and for a way to export it. Whatever the way, what was
-// written lasts as long as the movie, shows at each time what the movie shows when it is drawn, and
-// sounds as the movie does.
+// written lasts as long as the movie, shows at each time what the movie shows when it is drawn,
+// leaves out no picture for which it has a frame, and sounds as the movie does.
 
 namespace {
 
@@ -19,17 +19,53 @@ constexpr i32 kSoundRate = 8000;
 // ---- What it shows and how it sounds ----
 
 // The levels in the middle of the upper and of the lower half.
-std::array<int, 6> ShownAt(Movie movie, f64 seconds) {
+using Levels = std::array<int, 6>;
+
+Levels ShownAt(Movie movie, f64 seconds) {
   Rect box{};
   HostMovieGetBox(movie, &box);
   const std::vector<u8> pixels =
       PixelsShownAt(movie, static_cast<i32>(std::floor(seconds * HostTimeScale(movie) + 1e-6)));
-  std::array<int, 6> levels;
+  Levels levels;
   levels.fill(0xFF);
   const std::size_t width = box.right - box.left, height = box.bottom - box.top;
   for (std::size_t i = 0; i < levels.size() && !pixels.empty(); ++i)
     levels[i] = pixels[3 * (height * (i < 3 ? 1 : 3) / 4 * width + width / 2) + i % 3];
   return levels;
+}
+
+bool AreAlike(const Levels& a, const Levels& b) {
+  return std::ranges::equal(a, b, [](int x, int y) { return std::abs(x - y) <= 50; });
+}
+
+// What stays unchanged for a while, in seconds.
+struct Scene {
+  f64 begin, end;
+  Levels levels;
+
+  bool IsGap() const {
+    return std::ranges::all_of(levels, [](int level) { return level == 0xFF; });
+  }
+};
+
+// Up to a time. In place of a short gap stands what follows it.
+std::vector<Scene> ScenesOf(Movie movie, f64 until) {
+  constexpr FourCC kFrameSteps = 'step';
+  constexpr f64 kShortGap = 0.0501;  // times are rounded
+  const f64 scale = HostTimeScale(movie);
+  std::vector<Scene> scenes;
+  for (i32 time = 0, next = 0; next >= 0 && time < until * scale; time = next) {
+    HostMovieFindNextTime(movie, kNextPicture, 1, &kFrameSteps, time, kNormalRate, &next, nullptr);
+    const i32 end = next >= 0 ? next : HostMovieGetDuration(movie);
+    Scene scene{time / scale, end / scale, ShownAt(movie, time / scale)};
+    if (!scenes.empty() && scenes.back().IsGap() &&
+        (scene.IsGap() || scene.begin - scenes.back().begin <= kShortGap)) {
+      scene.begin = scenes.back().begin;
+      scenes.pop_back();
+    }
+    scenes.push_back(scene);
+  }
+  return scenes;
 }
 
 std::vector<i16> SoundOf(Movie movie) {
@@ -58,17 +94,21 @@ constexpr Exporter kExporters[] = {{'spit', 'MooV', false}, {'spt1', 'MooV', fal
                                    {'spit', 'dvc!', true},  {'spit', 'WAVE', false},
                                    {'spt1', 'WAVE', false}};
 
-void ChooseUncompressedPictures(Instance exporter) {
+// Uncompressed, and at a rate unless that is 0. FLIC, DV and sound files have no such settings.
+void ChoosePictures(Instance exporter, Fixed rate) {
   OwnedHandle settings;
   CallMovieExporterGetSettings(exporter, settings.Out());
   const Atom group = HostAtomNthChildOfType(settings.Get(), 0, 'vide', 1);
-  void* data = nullptr;
-  u32 size = 0;
-  HostAtomDataPointer(settings.Get(), HostAtomNthChildOfType(settings.Get(), group, 'sptl', 1),
-                      &size, &data);
-  if (size < sizeof(settings::SptlRecord)) return;
-  StoreBig(static_cast<u8*>(data), FourCC{'raw '});
-  StoreBig(static_cast<u8*>(data) + offsetof(settings::SptlRecord, depth), i16{24});
+  const auto set = [&](FourCC record, std::size_t offset, auto value) {
+    void* data = nullptr;
+    u32 size = 0;
+    HostAtomDataPointer(settings.Get(), HostAtomNthChildOfType(settings.Get(), group, record, 1),
+                        &size, &data);
+    if (offset + sizeof value <= size) StoreBig(static_cast<u8*>(data) + offset, value);
+  };
+  set('sptl', offsetof(settings::SptlRecord, codecType), FourCC{'raw '});
+  set('sptl', offsetof(settings::SptlRecord, depth), i16{24});
+  if (rate) set('tprl', offsetof(settings::TprlRecord, frameRate), rate);
   CallMovieExporterSetSettings(exporter, settings.Get());
 }
 
@@ -110,10 +150,6 @@ ComponentResult ExportSourcesOf(Movie movie, Instance exporter, bool makesSource
   __builtin_trap();
 }
 
-bool AreAlike(const std::array<int, 6>& a, const std::array<int, 6>& b) {
-  return std::ranges::equal(a, b, [](int x, int y) { return std::abs(x - y) <= 50; });
-}
-
 struct Comparison {
   Movie movie;
   f64 start;
@@ -121,32 +157,65 @@ struct Comparison {
   f64 frameSeconds;  // 0: each frame lasts as long as in the movie
   f64 tolerance;
 
+  static constexpr f64 kMoment = 0.0005;  // a cut may show the edge of a frame for less than that
+
   // Where the movie's picture changes within the tolerance, either may be shown. A frame may also
   // show what begins in its first half.
-  void OfPictures(f64 duration) const {
+  void OfPictures(const std::vector<Scene>& scenes, f64 duration) const {
     constexpr int kProbes = 15;
     for (int probe = 0; probe < kProbes; ++probe) {
       f64 there = (probe + 0.5) * duration / kProbes, here = there;
       if (frameSeconds) {
         here = std::floor(there / frameSeconds) * frameSeconds;
-        there = here + frameSeconds / 2;
+        there = here + std::min(frameSeconds, duration - here) / 2;
       }
-      constexpr f64 kMoment = 0.0005;  // a cut may show the edge of a frame for less than that
-      const auto shown = ShownAt(written, there);
-      if (!AreAlike(shown, ShownAt(written, there + kMoment))) continue;
-      bool isRight = false;
-      for (const int step : {0, 1, -1, 2, -2, 3, -3, 4, -4}) {
-        if (isRight) break;
-        const f64 time = std::max(start + here + step * tolerance / 4, 0.);
-        isRight = AreAlike(shown, ShownAt(movie, time));
-      }
-      for (int part = 1; part <= 16 && !isRight; ++part)
-        isRight = AreAlike(shown, ShownAt(movie, start + here + part * frameSeconds / 32));
-      if (isRight) continue;
-      for (const auto& levels : {shown, ShownAt(movie, start + here)})
-        for (const int level : levels) std::fprintf(stderr, "%d ", level);
-      Fail("another picture", there, {movie, written});
+      const Levels shown = ShownAt(written, there);
+      const f64 earliest = start + here - tolerance,
+                latest = start + here + frameSeconds / 2 + tolerance;
+      const bool isRight = std::ranges::any_of(scenes, [&](const Scene& scene) {
+        return scene.begin <= latest && scene.end >= earliest && AreAlike(shown, scene.levels);
+      });
+      if (!isRight && AreAlike(shown, ShownAt(written, there + kMoment)))
+        FailAt("another picture", there, shown);
     }
+  }
+
+  // Asked of all that lasts as long as a frame, or long enough to be seen.
+  void OfMissingPictures(const std::vector<Scene>& scenes, f64 duration) const {
+    constexpr f64 kSeen = 0.2;
+    const f64 least = frameSeconds ? std::min(frameSeconds, kSeen) : 2 * tolerance;
+    for (const Scene& scene : scenes) {
+      const f64 begin = std::max(scene.begin - start, 0.),
+                end = std::min(scene.end - start, duration), middle = (begin + end) / 2;
+      if (scene.IsGap() || end - begin < least || begin < frameSeconds) continue;
+      if (std::ranges::none_of(std::array{middle - kMoment, middle + kMoment, end}, [&](f64 time) {
+            return AreAlike(scene.levels, ShownAt(written, time));
+          }))
+        FailAt("a missing picture", middle, scene.levels);
+    }
+  }
+
+  // The frame that is nearest to a picture is its own, unless that is as near to another one. Those
+  // behind such a pair may be late, until a frame is left over.
+  void OfNearestFrames(const std::vector<Scene>& scenes, f64 duration) const {
+    const auto frameOf = [&](const Scene& scene) {
+      return std::llround(std::max(scene.begin - start, 0.) / frameSeconds);
+    };
+    bool isInStep = true;
+    for (std::size_t i = 1; i < scenes.size(); ++i) {
+      const i64 frame = frameOf(scenes[i]), passed = frame - frameOf(scenes[i - 1]);
+      const f64 time = frame * frameSeconds, distance = std::abs(scenes[i].begin - start - time);
+      isInStep = (isInStep || passed > 1) && passed > 0 && distance + tolerance < frameSeconds / 2;
+      const bool isAlone = i + 1 == scenes.size() || frameOf(scenes[i + 1]) > frame;
+      if (!isInStep || !isAlone || scenes[i].IsGap() || time + frameSeconds > duration) continue;
+      if (!AreAlike(scenes[i].levels, ShownAt(written, time + frameSeconds / 2)))
+        FailAt("a picture without its frame", time, scenes[i].levels);
+    }
+  }
+
+  [[noreturn]] void FailAt(const char* what, f64 seconds, const Levels& levels) const {
+    for (const int level : levels) std::fprintf(stderr, "%d ", level);
+    Fail(what, seconds, {movie, written});
   }
 
   void OfSound(const std::vector<i16>& all, f64 duration) const {
@@ -208,7 +277,10 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   const OwnedMovie movie = MovieOfRecipe(recipe);
 
   const OwnedInstance exporter(HostComponentOpenDefault(type, subtype));
-  ChooseUncompressedPictures(exporter.Get());
+  // Most movies keep their own rate.
+  constexpr Fixed kRates[] = {0, 0, 0, 15 << 16, 12 << 16, 24 << 16, 25 << 16, 0x1DF852};
+  const Fixed rate = subtype == 'MooV' || subtype == 'VfW ' ? kRates[switches >> 5] : 0;
+  ChoosePictures(exporter.Get(), rate);
   for (int i = 0; i < 3; ++i) {
     const Bool8 on = switches >> i & 1;
     CallComponentSetProperty(exporter.Get(), 'spit', std::array{'vseq', 'smec', 'vcom'}[i], 1, &on);
@@ -239,7 +311,9 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   // Both are drawn at times that their own scales may not have.
   const OwnedMovie original = CopyOfMovie(movie.get()), written = ReopenedMovie(subtype, file);
   for (const OwnedMovie* shown : {&original, &written}) HostMovieSetTimeScale(shown->get(), 90000);
-  const f64 frameSeconds = isEven ? FrameSecondsOf(written.get()) : 0;
+  const f64 frameSeconds = isEven || rate ? FrameSecondsOf(written.get()) : 0;
+  if (frameSeconds && rate && std::abs(frameSeconds - 65536. / rate) > 1. / 600)
+    Fail("another rate", frameSeconds, {movie.get(), written.get()});
   const f64 due = subtype == 'FLI '   ? pictures
                   : subtype == 'WAVE' ? sound
                                       : seconds,
@@ -256,18 +330,22 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   // Sound may go on for less than a unit behind its track's end.
   if (subtype != 'FLI ')
     comparison.OfSound(SoundOf(movie.get()), endsInSilence ? sound : std::min({due, is, sound}));
-  if (subtype != 'WAVE')
-    comparison.OfPictures(isEven ? std::min(pictures, EndOf('vide', written.get()))
-                                 : std::min(due, is));
+  if (subtype == 'WAVE') return 0;
+  const std::vector<Scene> scenes = ScenesOf(original.get(), from + seconds);
+  const f64 shown = isEven ? std::min(pictures, EndOf('vide', written.get())) : std::min(due, is);
+  comparison.OfPictures(scenes, shown);
+  comparison.OfMissingPictures(scenes, shown);
+  if (frameSeconds) comparison.OfNearestFrames(scenes, shown);
   return 0;
 }
 
-// A title and a film in milliseconds, with difference frames and sound that ends later; then a
-// range of pieces that play at other speeds, from a used exporter; then sound alone. DV streams
-// take too long for every run.
+// A title and a film in milliseconds, with difference frames and sound that ends later; slides; two
+// tracks at a chosen rate; then a range of pieces that play at other speeds, from a used exporter;
+// then sound alone. DV streams take too long for every run.
 std::vector<std::vector<u8>> FuzzSeeds() {
   return {{0, 0, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
-          {2, 4, 0, 1, 5, 1, 11, 6, 0, 0, 90, 0},
+          {2, 4, 0, 1, 5, 1, 5, 0x46, 0, 0, 90, 0},
+          {0, 0x80, 0, 3, 2, 3, 3, 0, 0, 3},
           {1, 0x1C, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5},
           {3, 0x10, 5, 3, 6, 2, 7, 8, 2, 6, 3, 3, 4, 1, 60, 5},
           {5, 0x10, 5, 3, 3, 1, 60, 5},

@@ -43,7 +43,8 @@ constexpr i32 kScales[] = {600, 1000, 25, 30, 90000, 29970, 10, 2400};
 void PlaceMedia(Track track, i32 movieScale, i32 way) {
   const Media media = HostTrackMedia(track);
   const i32 all = HostMediaGetDuration(media), half = all / 2;
-  const i32 late = std::max(movieScale / 5, 1);
+  const bool isShortlyLate = way / 6 % 2 == 1;  // a gap as recorders leave it
+  const i32 late = std::max(movieScale / (isShortlyLate ? 30 : 5), 1);
   HostMediaSet89(track, 0, HostTrackGetDuration(track));
   const auto place = [&](i32 time, i32 start, i32 duration, Fixed rate = kNormalRate) {
     if (duration) HostTrackInsertMedia(track, time, start, duration, rate);
@@ -66,17 +67,27 @@ void PlaceMedia(Track track, i32 movieScale, i32 way) {
   }
 }
 
+// How many units a picture lasts. Each bit of the pace makes a film less even.
+i32 DurationOf(i32 number, i32 pace, i32 scale) {
+  const bool isOdd = number % 2 == 1;
+  i32 duration = std::max(scale / (pace & 1 ? 15 : 25), 1);
+  if ((pace & 4 && number == 0) || (pace & 8 && number % 3 == 2)) duration *= 5;
+  if (pace & 32) duration = duration * (isOdd ? 6 : 4) / 5;
+  if (pace & 64) duration = scale * (1 + number * 5 % 7) / 2;  // a slide
+  // Pictures begin 10 ms late and early in turn.
+  if (pace & 16) duration += scale / 100 * (number == 0 ? 1 : isOdd ? -2 : 2);
+  return std::max(duration, 1);
+}
+
 void AddPictures(Movie movie, ByteReader& recipe) {
   const i32 scale = kScales[recipe.Big<u8>() % std::size(kScales)];
   const i32 count = 1 + recipe.Big<u8>() % 12, pace = recipe.Big<u8>(), way = recipe.Big<u8>();
-  const i32 usual = std::max(scale / (pace & 1 ? 15 : 25), 1);
   const bool hasDifferences = pace & 2;
   std::vector<TestSamples> samples;
   for (i32 number = 0; number < count; ++number) {
     TestSamples sample =
         hasDifferences ? FlicFrame(number, number % 4 == 0) : TestSamples{PlainPicture(number)};
-    const bool stays = (pace & 4 && number == 0) || (pace & 8 && number % 3 == 2);
-    sample.duration = stays ? 5 * usual : usual;
+    sample.duration = DurationOf(number, pace, scale);
     samples.push_back(std::move(sample));
   }
   const Track track = AddTrackOf(movie, 'vide', scale,
