@@ -59,7 +59,7 @@ TEST(PictureTime, ShowsNothingEarlyWhereOneUnitHoldsManyFrames) {
 // A source of numbered samples.
 struct NumberedSamples {
   // What sources tell of a sample that is asked for while it lasts.
-  enum Manner { kWhatIsLeft, kWholeFromItsBeginning, kWholeAlone };
+  enum Manner { kWhatIsLeft, kWholeFromItsBeginning, kWholeAlone, kBeginningAndWhatIsLeft };
 
   static Status Fetch(void* refCon, ExportDataRequest* request) {
     const auto& film = *static_cast<NumberedSamples*>(refCon);
@@ -73,7 +73,8 @@ struct NumberedSamples {
         request->data = const_cast<u8*>(&film.numbers.at(number));
         request->dataSize = 1;
         request->sampleFlags = film.hasDifferences && number > 0 ? kSampleNotKeyFrame : 0;
-        request->sampleDuration = end - (film.manner == kWhatIsLeft ? time : begin);
+        const bool tellsRest = film.manner == kWhatIsLeft || film.manner == kBeginningAndWhatIsLeft;
+        request->sampleDuration = end - (tellsRest ? time : begin);
         if (film.manner != kWholeAlone)
           request->actualTime = film.manner == kWhatIsLeft ? time : begin;
         return kSuccess;
@@ -125,8 +126,9 @@ TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
 
 TEST_F(PictureReaderTest, DifferenceFramesAreDecodedOnceAndInOrder) {
   for (const bool hasDifferences : {true, false})
-    for (const auto manner : {NumberedSamples::kWhatIsLeft, NumberedSamples::kWholeFromItsBeginning,
-                              NumberedSamples::kWholeAlone})
+    for (const auto manner :
+         {NumberedSamples::kWhatIsLeft, NumberedSamples::kWholeFromItsBeginning,
+          NumberedSamples::kWholeAlone, NumberedSamples::kBeginningAndWhatIsLeft})
       for (i32 step = 7; step <= 90; ++step) {
         SCOPED_TRACE(testing::Message() << hasDifferences << manner << ", steps of " << step);
         NumberedSamples film{std::vector(100, 20), manner};

@@ -19,23 +19,14 @@ bool IsUncompressed(const ExportDataRequest& sample) {
 }  // namespace
 
 Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form form) {
-  const i64 next = end_;
-  const bool isBehind = form != DataSource::kTimesOnly && tellsDurations_ && time > next,
-             skips = isBehind && (time - next) * kShortestPerSecond >= source_.timeScale;
-  i64 asked = (kind_ == kDifferences ? isBehind : skips && kind_ == kUnknown) ? next : time;
-  Status status = Ask(asked, sample, form);
-  // The first gap tells which kind of source it is.
-  if (status == kSuccess && skips && kind_ == kUnknown) {
-    kind_ = kKeyFrames;
-    status = Ask(asked = time, sample, form);
-  }
-  if (status == kSuccess && kind_ == kDifferences && skips && asked != next)
-    status = AsFailure(Ask(asked = next, sample, form));
-  if (status != kSuccess) return status;
+  i64 asked = 0;
+  do
+    if (const Status status = AskInOrder(time, sample, form, asked)) return status;
+  while (LastsLonger(sample, asked));
 
   begin_ = asked;
   use_ = kShown;
-  if (time < next && IsLast(sample)) {
+  if (time < end_ && IsLast(sample)) {
     if (IsDifference(sample)) use_ = kRepeated;
     return kSuccess;
   }
@@ -48,6 +39,33 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
   const std::span<const u8> data = DataOf(sample);
   last_.assign(data.begin(), kind_ != kKeyFrames ? data.end() : data.begin());
   return kSuccess;
+}
+
+// For the time itself, or for what follows the last sample.
+Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::Form form,
+                               i64& asked) {
+  const i64 next = end_;
+  const bool isBehind = form != DataSource::kTimesOnly && tellsDurations_ && time > next,
+             skips = isBehind && (time - next) * kShortestPerSecond >= source_.timeScale;
+  asked = (kind_ == kDifferences ? isBehind : skips && kind_ == kUnknown) ? next : time;
+  Status status = Ask(asked, sample, form);
+  // The first gap tells which kind of source it is.
+  if (status == kSuccess && skips && kind_ == kUnknown) {
+    kind_ = kKeyFrames;
+    status = Ask(asked = time, sample, form);
+  }
+  if (status == kSuccess && kind_ == kDifferences && skips && asked != next)
+    status = AsFailure(Ask(asked = next, sample, form));
+  return status;
+}
+
+// Some sources tell when a sample began, but only how much of it is left. Its end was then thought
+// to come too early: it is still the last one.
+bool SampleOrder::LastsLonger(const ExportDataRequest& sample, i64 asked) {
+  const bool isSame = kind_ == kDifferences && asked == end_ && sample.actualTime > 0 &&
+                      sample.actualTime < asked && IsLast(sample);
+  if (isSame) end_ = asked + std::max<i64>(sample.sampleDuration, 1);
+  return isSame;
 }
 
 Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form form) {

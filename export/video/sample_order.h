@@ -31,7 +31,9 @@ class SampleOrder {
  private:
   enum Kind { kUnknown, kKeyFrames, kDifferences };
 
+  Status AskInOrder(i64 time, ExportDataRequest& sample, DataSource::Form form, i64& asked);
   Status Ask(i64 time, ExportDataRequest& sample, DataSource::Form form);
+  bool LastsLonger(const ExportDataRequest& sample, i64 asked);
   i64 EndOf(const ExportDataRequest& sample, i64 asked) const;
   bool IsLast(const ExportDataRequest& sample) const;
 
