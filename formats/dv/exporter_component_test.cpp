@@ -1,3 +1,5 @@
+#include <set>
+
 #include "codecs/dv/audio_decoder.h"
 #include "formats/dv/frame_reading.h"
 #include "formats/dv/stream_testing.h"
@@ -170,6 +172,22 @@ TEST_F(DvExporter, EachPictureOfAFilmInMillisecondsIsThere) {
   const Bytes file = FileBytes();
   ASSERT_EQ(file.size(), 60 * 120000u);
   for (std::size_t n = 0; n < 60; ++n) EXPECT_EQ(file[n * 120000 + VideoBlock(0) + 9], n);
+}
+
+TEST_F(DvExporter, EachPictureOfASlowerFilmIsThere) {
+  constexpr std::size_t kPictures = 100;
+  ScriptedSource pictures = Frames(k525, kPictures);
+  pictures.timeScale = 600;
+  for (u8 n = 0; n < kPictures; ++n) {
+    pictures.samples[n].bytes[VideoBlock(0) + 9] = n;
+    pictures.samples[n].duration = 24;
+  }
+  ASSERT_EQ(pictures.AddTo(Exporter()) | ExportSources(), kSuccess);
+  const Bytes file = FileBytes();
+  std::set<u8> shown;
+  for (std::size_t at = 0; at < file.size(); at += 120000)
+    shown.insert(file[at + VideoBlock(0) + 9]);
+  EXPECT_EQ(shown.size(), kPictures);
 }
 
 TEST_F(DvExporter, TheLastPictureStaysUntilTheSoundHasEnded) {

@@ -211,8 +211,10 @@ Status PictureExport::MoveTo(i64 frame) {
       if (const Status status = road_->Make(reader_.Data(), picture_))
         return exporting::AsFailure(status);
   } while (reader_.IsOnTheWay());
-  // A part of a movie may end in the middle of a long picture.
-  shownUntil_ = std::min(reader_.End(), end_);
+  // A part of a movie may end in the middle of a long picture. Where a source leaves out when a
+  // sample begins, its end is a guess, and the next frame asks again.
+  const ExportDataRequest& sample = reader_.Sample();
+  shownUntil_ = std::min({reader_.End(), i64{sample.actualTime} + sample.sampleDuration, end_});
   return kSuccess;
 }
 
