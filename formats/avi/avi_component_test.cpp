@@ -224,6 +224,12 @@ TEST_F(AviExport, FramesStayInStepWithAFilmThatIsHeldCutOrUneven) {
   }
 }
 
+// Of some 55 pictures a second, many are as short as the parts that cuts leave.
+TEST_F(AviExport, AFastUnevenFilmKeepsItsShortPictures) {
+  const std::vector<i32> durations{18, 25, 11, 25, 14, 23, 22, 24, 13, 12, 23, 14, 24, 22, 25, 8};
+  EXPECT_LT(WrittenFilm(durations, 1000, 1000).frameMicroseconds, 1e6 / 40);
+}
+
 TEST_F(AviExport, ASecondExportOfAFilmMakesTheSameFile) {
   for (const i32 filmRate : {25, 30})
     for (const bool isCovered : {false, true}) {

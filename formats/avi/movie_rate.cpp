@@ -62,11 +62,14 @@ i64 MeanRate(const Film& film) {
 // How the pictures of a film fall into the frames of a rate.
 struct Fit {
   i64 missing = 0;        // pictures without a frame of their own, or with one that begins too late
+  i64 missingParts = 0;   // the same of what is too short to be seen, as cuts leave it
   bool lacksEnd = false;  // the last picture is among them, and a short one
   bool endsInTime = true;
   bool isInStep = false;  // most frames begin when a picture does
+  i64 shown = 0;
 
-  bool Suits() const { return missing == 0 && endsInTime; }
+  // Many parts are whole pictures of a fast film.
+  bool Suits() const { return missing == 0 && missingParts <= 1 + shown / 8 && endsInTime; }
 };
 
 Fit FitOf(const Film& film, Fixed rate) {
@@ -77,19 +80,21 @@ Fit FitOf(const Film& film, Fixed rate) {
   };
 
   Fit fit;
-  i64 free = 0, shown = 0, offSum = 0;
+  i64 free = 0, offSum = 0;
   for (const Picture& picture : film.pictures) {
     const i64 frame = std::max(nearestTo(picture.begin), free), begin = beginOf(frame);
     if (begin < picture.end && std::abs(begin - picture.begin) * 10 <= film.timeScale) {
       free = frame + 1;
-      ++shown;
+      ++fit.shown;
       offSum += std::abs(picture.begin * rate - frame * second);
     } else if (const i64 duration = picture.end - picture.begin; duration * 60 >= film.timeScale) {
       ++fit.missing;
       fit.lacksEnd = duration * 10 <= film.timeScale && &picture == &film.pictures.back();
+    } else {
+      ++fit.missingParts;
     }
   }
-  fit.isInStep = offSum * 6 < shown * second;
+  fit.isInStep = offSum * 6 < fit.shown * second;
   if (film.IsWhole()) {
     i64 frames = nearestTo(film.end);
     if (exporting::LastsInto(beginOf(frames), film.end, film.timeScale)) ++frames;
