@@ -6,18 +6,26 @@
 #include "host/drawing.h"
 
 namespace formats {
+namespace {
+
+i16 PixelsOf(exporting::Questions& source, FourCC code) {
+  Fixed value = 0;
+  source(code, value);  // the movie exporter answers these with a value and an error
+  return std::max<i16>(HostFixedRound(value), 0);
+}
+
+}  // namespace
 
 OutputSize OutputSize::AskedOf(exporting::Questions& source, bool keepsStoredSize) {
-  const auto pixels = [&](FourCC code) {
-    Fixed value = 0;
-    source(code, value);  // the movie exporter answers these with a value and an error
-    return std::max<i16>(HostFixedRound(value), 0);
-  };
-  OutputSize size{pixels('wdth'), pixels('hegt')};
+  OutputSize size{PixelsOf(source, 'wdth'), PixelsOf(source, 'hegt')};
   if (keepsStoredSize) return size;
-  if (size.width == 0) size.width = pixels('swid');
-  if (size.height == 0) size.height = pixels('shgt');
+  if (size.width == 0) size.width = PixelsOf(source, 'swid');
+  if (size.height == 0) size.height = PixelsOf(source, 'shgt');
   return size;
+}
+
+OutputSize OutputSize::ShownBy(exporting::Questions& source) {
+  return {PixelsOf(source, 'swid'), PixelsOf(source, 'shgt')};
 }
 
 void OutputSize::TakeMissingFrom(ImageDescHandle description) {

@@ -13,6 +13,8 @@ struct OutputSize {
   // What a video source wishes ('wdth', 'hegt') or else, unless the frames keep the size in which
   // they are stored, how large it shows its pictures ('swid', 'shgt').
   static OutputSize AskedOf(exporting::Questions& source, bool keepsStoredSize = false);
+  // The latter alone.
+  static OutputSize ShownBy(exporting::Questions& source);
 
   void TakeMissingFrom(ImageDescHandle description);
   Rect Bounds() const { return {0, 0, height, width}; }

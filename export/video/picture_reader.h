@@ -60,14 +60,16 @@ class PictureReader {
   bool IsOnTheWay() const { return order_.UseOfSample() == SampleOrder::kOnTheWay; }
   // It is what was decoded last, and must not be decoded again.
   bool IsRepeated() const { return order_.UseOfSample() == SampleOrder::kRepeated; }
+  // When the source was asked for it, which for one on the way is its own beginning.
   i64 Begin() const { return order_.Begin(); }
+  // Where the one ends that was shown last.
   i64 End() const { return end_; }
 
  private:
   DataSource source_;
   SampleOrder order_;
   ExportDataRequest sample_{};
-  i64 end_ = 0;  // of the last one that was shown
+  i64 end_ = 0;
   std::optional<i32> seed_;
   bool descriptionIsNew_ = false;
 };

@@ -3,7 +3,6 @@
 #include "export/video/session_options.h"
 #include "formats/data_sources.h"
 #include "formats/dv/picture_shape.h"
-#include "host/arithmetic.h"
 #include "host/component_calls.h"
 #include "host/handle_bytes.h"
 #include "host/image_codec_calls.h"
@@ -230,13 +229,10 @@ Status PictureExport::ChooseRoad() {
   } else if (choices_.throughSequences) {
     road_ = std::make_unique<SequenceRoad>(choices_.kind);
   } else {
-    // Not 'wdth' and 'hegt': a client may know how large the stream's frames are.
+    // Not the size that it wishes: a client may know how large the stream's frames are.
     exporting::Questions ask = formats::QuestionsTo(reader_.Source());
-    Fixed width = 0, height = 0;
-    ask('swid', width);
-    ask('shgt', height);
+    const auto shown = formats::OutputSize::ShownBy(ask);
     if (const Status status = ask.Failure()) return status;
-    const formats::OutputSize shown{HostFixedRound(width), HostFixedRound(height)};
     road_ = std::make_unique<SessionRoad>(
         choices_.kind, choices_.scaling != 0 ? choices_.scaling : choices_.usualScaling, shown);
   }
