@@ -12,4 +12,9 @@ Status OutputFile::Create(exporting::DataRef file, FourCC fileType) {
   return static_cast<Status>(CallDataHandlerOpenForWrite(handler));
 }
 
+Status OutputFile::Open(exporting::DataRef file) {
+  if (const Status status = exporting::OpenDataHandler(file, kDataWrite, handler_)) return status;
+  return static_cast<Status>(CallDataHandlerOpenForWrite(handler_.Get()));
+}
+
 }  // namespace formats

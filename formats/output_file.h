@@ -9,6 +9,8 @@ class OutputFile {
  public:
   // Replaces an older file by an empty one: call it when there is something to write.
   Status Create(exporting::DataRef file, FourCC fileType);
+  // Keeps what an older file holds.
+  Status Open(exporting::DataRef file);
 
   Instance Handler() const { return handler_.Get(); }
 

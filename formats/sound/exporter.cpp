@@ -54,13 +54,8 @@ Status WriteToDataRef(FourCC fileType, exporting::DataRef file, const SoundProdu
   if (fileType == kResourceFile && file.type == 'alis')
     return WriteResourceFile(file.handle, produce);
   if (!HasFileHeader(fileType)) return kBadParameter;
-
-  OwnedInstance handler;
-  if (const Status status = exporting::OpenDataHandler(file, kDataWrite, handler)) return status;
-  if (const Status status = CallDataHandlerOpenForWrite(handler.Get())) return status;
-  SoundOutput output(handler.Get(), fileType);
-  if (const Status status = produce(output)) return status;
-  return static_cast<Status>(CallDataHandlerCloseForWrite(handler.Get()));
+  SoundOutput output(file, fileType, SoundOutput::kIsFollowed);
+  return produce(output);
 }
 
 ComponentResult ExportToFile(Exporter* exporter, const FileSpec* file, Movie movie, Track track,

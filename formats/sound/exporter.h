@@ -42,7 +42,7 @@ Record* NewExporter(Instance self) {
 }
 
 using SoundProducer = std::function<Status(SoundOutput&)>;
-// Adds to the end of a file, which is made if it is missing.
+// The sound follows what the file holds, as SoundOutput::kIsFollowed has it.
 Status WriteToDataRef(FourCC fileType, exporting::DataRef file, const SoundProducer& produce);
 
 template <class Record>

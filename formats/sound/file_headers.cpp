@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "support/byte_reader.h"
 #include "support/byte_writer.h"
 
 namespace soundfile {
@@ -129,6 +130,18 @@ Status BuildFileHeader(FourCC fileType, const FileSound& sound, DataTotals total
                                             : WriteSunHeader(writer, sound, totals);
   header.resize(writer.Position());
   return status;
+}
+
+bool BeginsWithoutSound(std::span<const u8> file) {
+  const auto has = [&](std::size_t offset, u32 value) {
+    ByteReader reader(file);
+    reader.Seek(offset);
+    return reader.Big<u32>() == value && reader.Ok();
+  };
+  return (has(0, 'RIFF') && has(36, 'data') && has(40, 0)) ||
+         (has(0, 'FORM') && has(12, 'COMM') && has(22, 0)) ||
+         (has(0, 'FORM') && has(24, 'COMM') && has(34, 0)) ||  // AIFC
+         (has(0, '.snd') && has(8, 0));
 }
 
 }  // namespace soundfile

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -43,6 +44,11 @@ struct DataTotals {
 // for sound that the file cannot describe. Throws std::bad_alloc.
 Status BuildFileHeader(FourCC fileType, const FileSound& sound, DataTotals totals,
                        std::vector<u8>& header);
+
+// Whether a file begins with a header for no data, of these or of others' making. Its first
+// kBytesThatTell are enough to know.
+constexpr std::size_t kBytesThatTell = 44;
+bool BeginsWithoutSound(std::span<const u8> file);
 
 // The zero bytes that end a file behind its data.
 constexpr u32 PaddingBehind(FourCC fileType, u32 dataBytes) {

@@ -53,6 +53,20 @@ TEST(SoundFileHeaders, NoSizeWrapsAtTheLimit) {
   }
 }
 
+TEST(SoundFileHeaders, AreKnownWhereTheyHaveNoSound) {
+  const FileSound law{'ulaw', 8000, 1, 16, 1};
+  for (const auto& [fileType, sound] :
+       {std::pair(kAiff, kStereo), {kAiff, law}, {kWave, kStereo}, {kSunAudio, law}}) {
+    EXPECT_TRUE(BeginsWithoutSound(HeaderOf(fileType, sound, {})));
+    EXPECT_FALSE(BeginsWithoutSound(HeaderOf(fileType, sound, {4})));
+  }
+  for (const FourCC other : {'RIFF', 'FORM'}) {  // neither WAVE nor AIFF
+    Bytes file(kBytesThatTell);
+    StoreBig(file.data(), other);
+    EXPECT_FALSE(BeginsWithoutSound(file));
+  }
+}
+
 TEST(SoundFileHeaders, RefuseWhatTheyCannotSay) {
   for (const auto& [fileType, sound] : std::initializer_list<std::pair<FourCC, FileSound>>{
            {kSunAudio, {'ima4', 8000, 1, 16, 34}},

@@ -117,6 +117,33 @@ TEST_F(SoundOfMovie, WritesARangeOfOneTrackBehindWhatTheFileHolds) {
   EXPECT_EQ(parts.data, LittleEndianBytes(std::span(sound_).subspan(2 * 2000, 2 * 4000)));
 }
 
+TEST_F(SoundOfMovie, FollowsAnOlderOneThatIsWholeAndReplacesOneThatWasBrokenOff) {
+  const OwnedMovie movie = MovieOf(sound_);
+  for (const FourCC exporter : {'spit', 'spt1'})
+    for (const auto& [fileType, format] : {std::pair<FourCC, FourCC>('WAVE', 'sowt'),
+                                           {'AIFF', 'twos'},
+                                           {'AIFF', 'ulaw'},
+                                           {'ULAW', 'ulaw'}}) {
+      SCOPED_TRACE(CodeText(exporter) + CodeText(fileType) + CodeText(format));
+      Open(fileType, exporter);
+      ASSERT_EQ(Choose(format), kSuccess);
+      ASSERT_EQ(Export(movie.get()), kSuccess);
+      const std::vector<u8> once = FileBytes();
+      std::vector<u8> twice = once;
+      twice.insert(twice.end(), once.begin(), once.end());
+      ASSERT_EQ(Export(movie.get()), kSuccess);
+      EXPECT_TRUE(FileBytes() == twice);
+
+      std::filesystem::remove(file_);
+      ProgressLog stoppedOnce{.reports = {}, .refusedUpdate = 1};
+      CallMovieExporterSetProgressProc(Exporter(), ProgressLog::Proc, &stoppedOnce);
+      EXPECT_EQ(Export(movie.get()), kCancelled);
+      EXPECT_FALSE(FileBytes().empty());
+      ASSERT_EQ(Export(movie.get()), kSuccess);
+      EXPECT_TRUE(FileBytes() == once);
+    }
+}
+
 TEST_F(SoundOfMovie, MixesTracksAndEndsWithTheLastOfThem) {
   const OwnedMovie movie = MovieOf(std::vector<i16>(400, 100), 1);
   AddSoundTrack(movie.get(), std::vector<i16>(800, 20), 1, 8000);
@@ -268,6 +295,7 @@ TEST_F(SoundOfMovie, RefusesWhatHasNoSound) {
   EXPECT_EQ(Export(silent.get(), seen), kNoTrack);
   EXPECT_EQ(Export(silent.get(), heard), kNoTrack);
   EXPECT_EQ(Export(movie.get(), heard, 600), kBadTime);
+  EXPECT_FALSE(std::filesystem::exists(file_));
   for (const auto& [asked, track, expected] : {std::tuple(movie.get(), Track{}, 1),
                                                {movie.get(), heard, 1},
                                                {silent.get(), Track{}, 0},
@@ -311,6 +339,11 @@ TEST_F(SoundOfMovie, FailuresAreTold) {
     ASSERT_EQ(Choose('ima4'), kSuccess);
     ExpectFailuresAreTold([&] { return Export(movie.get()); });
   }
+  Open('AIFF');
+  ExpectFailuresAreTold([&] {
+    std::ofstream(file_) << ".snd" << std::string(20, '\0');  // an export that was broken off
+    return Export(movie.get());
+  });
 }
 
 }  // namespace

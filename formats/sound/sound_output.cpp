@@ -1,6 +1,9 @@
 #include "formats/sound/sound_output.h"
 
+#include <algorithm>
+
 #include "codecs/audio/sound_resource.h"
+#include "export/questions.h"
 #include "formats/sound/header_facts.h"
 #include "host/handle_bytes.h"
 #include "support/byte_writer.h"
@@ -24,6 +27,23 @@ Status CompleteCompressedHeader(Handle resource, const CodecParameters& sound, u
                       store(kCompressionIdAt, i16{kByFormat}) &&
                       store(kCompressedSampleSizeAt, sound.sampleSize);
   return stored ? kSuccess : kBadParameter;
+}
+
+// One that cannot be read counts as a file that holds something.
+Status HoldsNoSound(exporting::DataRef file, bool& holdsNone) {
+  exporting::MemoryWatch works;
+  OwnedInstance handler;
+  i64 size = 0;
+  std::vector<u8> beginning;
+  const auto read = [&] {
+    beginning.resize(std::min<u64>(size, kBytesThatTell));
+    return exporting::ReadDataAtOffset(handler.Get(), beginning, 0);
+  };
+  holdsNone = works(exporting::OpenDataHandler(file, kDataRead, handler)) &&
+              works(CallDataHandlerOpenForRead(handler.Get())) &&
+              works(exporting::GetFileSize(handler.Get(), size)) && works(read()) &&
+              BeginsWithoutSound(beginning);
+  return works.Failure();
 }
 
 }  // namespace
@@ -51,10 +71,20 @@ Status SoundOutput::Begin(const exporting::StreamSound& sound) {
 }
 
 Status SoundOutput::BeginFile() {
-  if (const Status status = exporting::GetFileSize(handler_, headerAt_)) return status;
-  if (const Status status = WriteFileHeader()) return status;
-  data_ = {handler_, headerAt_ + headerSize_};
-  return kSuccess;
+  std::vector<u8> header;  // what it cannot describe costs no older file
+  if (const Status status = BuildFileHeader(fileType_, fileSound_, {}, header)) return status;
+  if (const Status status = OpenFile()) return status;
+  if (const Status status = exporting::GetFileSize(file_.Handler(), headerAt_)) return status;
+  headerSize_ = static_cast<u32>(header.size());
+  data_ = {file_.Handler(), headerAt_ + headerSize_};
+  return file_.WriteAt(headerAt_, header);
+}
+
+Status SoundOutput::OpenFile() {
+  bool isReplaced = olderFile_ == kIsReplaced;
+  if (!isReplaced)
+    if (const Status status = HoldsNoSound(destination_, isReplaced)) return status;
+  return isReplaced ? file_.Create(destination_, fileType_) : file_.Open(destination_);
 }
 
 Status SoundOutput::Write(std::span<const u8> data, u32 packets) {
@@ -74,21 +104,17 @@ Status SoundOutput::Write(std::span<const u8> data, u32 packets) {
 Status SoundOutput::Finish() {
   if (IsResource()) return WriteResourceHeader();
   gathered_.resize(gathered_.size() + PaddingBehind(fileType_, totals_.bytes));
-  const Status status = WriteGathered();
-  return status ? status : WriteFileHeader();
+  if (const Status status = WriteGathered()) return status;
+  std::vector<u8> header;
+  if (const Status status = BuildFileHeader(fileType_, fileSound_, totals_, header)) return status;
+  if (const Status status = file_.WriteAt(headerAt_, header)) return status;
+  return file_.Close();
 }
 
 Status SoundOutput::WriteGathered() {
   const Status status = data_.Append(gathered_);
   gathered_.clear();
   return status;
-}
-
-Status SoundOutput::WriteFileHeader() {
-  std::vector<u8> header;
-  if (const Status status = BuildFileHeader(fileType_, fileSound_, totals_, header)) return status;
-  headerSize_ = static_cast<u32>(header.size());
-  return exporting::WriteDataAtOffset(handler_, header, headerAt_);
 }
 
 Status SoundOutput::WriteResourceHeader() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "export/data_file.h"
+#include "formats/output_file.h"
 #include "formats/sound/codec_parameters.h"
 #include "formats/sound/file_headers.h"
 
@@ -14,8 +14,11 @@ class SoundOutput {
  public:
   // A sound resource, in place of what the handle holds.
   explicit SoundOutput(Handle resource) : resource_(resource) {}
-  // A file, from the present end of what the handler has open for writing.
-  SoundOutput(Instance handler, FourCC fileType) : handler_(handler), fileType_(fileType) {}
+  // A file, which Begin opens or makes. One that begins with a header for no sound, as an export
+  // that was broken off leaves it, is replaced in any case.
+  enum OlderFile { kIsFollowed, kIsReplaced };
+  SoundOutput(exporting::DataRef file, FourCC fileType, OlderFile olderFile)
+      : destination_(file), fileType_(fileType), olderFile_(olderFile) {}
 
   bool IsResource() const { return resource_ != nullptr; }
 
@@ -30,15 +33,17 @@ class SoundOutput {
 
  private:
   Status BeginFile();
+  Status OpenFile();
   Status WriteGathered();
-  Status WriteFileHeader();
   Status WriteResourceHeader();
 
   const Handle resource_ = nullptr;
   CodecParameters resourceSound_;
 
-  const Instance handler_ = 0;
+  const exporting::DataRef destination_{};
   const FourCC fileType_ = kResource;
+  const OlderFile olderFile_ = kIsReplaced;
+  formats::OutputFile file_;
   FileSound fileSound_;
   i64 headerAt_ = 0;
   exporting::FileAppender data_{0, 0};

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "formats/data_sources.h"
-#include "formats/output_file.h"
 #include "formats/sound/exporter.h"
 #include "formats/write_progress.h"
 
@@ -22,9 +21,8 @@ class SourceFile {
   Status Begin(exporting::DataRef file, const Sound& sound) {
     const exporting::DataSource& source = *exporter_.source;
     duration_ = formats::DurationOf(source, source.timeScale);
-    if (const Status status = file_.Create(file, exporter_.fileType)) return status;
-    if (const Status status = output_.emplace(file_.Handler(), exporter_.fileType).Begin(sound))
-      return status;
+    output_.emplace(file, exporter_.fileType, SoundOutput::kIsReplaced);
+    if (const Status status = output_->Begin(sound)) return status;
     progress_.emplace(exporter_.progress, duration_);
     return kSuccess;
   }
@@ -36,16 +34,12 @@ class SourceFile {
     return duration_ > 0 ? progress_->Report(sourceTime) : kSuccess;
   }
 
-  Status Finish() {
-    const Status status = output_->Finish();
-    return status ? status : file_.Close();
-  }
+  Status Finish() { return output_->Finish(); }
 
  private:
   const Exporter& exporter_;
   std::optional<i64> duration_;
   std::optional<formats::WriteProgress> progress_;
-  formats::OutputFile file_;
   std::optional<SoundOutput> output_;
 };
 

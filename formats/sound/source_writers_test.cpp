@@ -72,6 +72,15 @@ TEST_P(SoundOfSourceOnBothPaths, AFaultySourceEndsTheWriteWithTheFirstHeader) {
   EXPECT_EQ(ExportSources(), kBadParameter);
 }
 
+TEST_P(SoundOfSourceOnBothPaths, AFormatThatTheFileCannotNameCostsNoOlderFile) {
+  OpenFor('ULAW', GetParam());
+  source_.Answer('ssct', 'ima4')
+      .Answer('osbd', StreamFormatRecord{8000, 'ima4', 0, 0, 0, 0, 2, 0, 0});
+  std::ofstream(file_) << "old";
+  EXPECT_EQ(ExportSources(), kBadParameter);
+  EXPECT_EQ(FileBytes().size(), 3u);
+}
+
 TEST_P(SoundOfSourceOnBothPaths, ASourceThatNeverGetsOnIsRefused) {
   const OwnedHandle description = NewHandle(source_.descriptions[0]);
   const DataFetchProc fetch = [](void* handle, ExportDataRequest* request) {
