@@ -65,10 +65,25 @@ Status SoundRuns::ReadDescription() {
   if (!(format_.sampleRate >= 1 && format_.sampleRate < 0x1p31)) return kBadSampleDescription;
 
   describedSeed_ = sample_.descriptionSeed;
-  // Most sources begin each clip at a whole unit, where it is asked for. Others say that it began
-  // in the unit before, where the last one ended.
-  if (sample_.actualTime != time_ - 1) roundedBy_ = 0;
+  BeginClip();
   return kSuccess;
+}
+
+// Most sources begin each clip at a whole unit, where it is asked for. Others tell in which unit it
+// began. It is counted from that unit's end: from too early a time, samples would be found twice.
+void SoundRuns::BeginClip() {
+  constexpr i32 kFineScale = 600;
+  const i64 told = sample_.actualTime, sinceUnit = time_ - (told + 1);
+  if (source_.timeScale < kFineScale) {
+    // A unit may hold whole samples, so the clip had better begin where the last one ended.
+    if (sinceUnit != 0) roundedBy_ = 0;
+    return;
+  }
+  // Who tells nothing leaves 0 or repeats the request. The clip before may have been cut down to
+  // whole frames, of 8 kHz sound at the longest.
+  const i64 longestFrame = source_.timeScale / 8000;
+  const bool isTold = told > 0 && told != time_ && sinceUnit <= 2 && sinceUnit >= -2 - longestFrame;
+  roundedBy_ = isTold ? static_cast<f64>(sinceUnit) : 0;
 }
 
 Status SoundRuns::PassSample() {

@@ -34,6 +34,7 @@ class SoundRuns {
  private:
   Status Fetch();
   Status ReadDescription();
+  void BeginClip();
   Status PassSample();
   u64 FramesInSample() const;
   void MoveOn(u64 frames);

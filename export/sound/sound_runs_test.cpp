@@ -148,14 +148,55 @@ TEST_F(SoundRunsTest, AskForEachPortionWhereTheOneBeforeEnds) {
   }
 }
 
-// Clips of two rates, each in one sample, which the source finds by their time.
-TEST_F(SoundRunsTest, AskForEachClipOnceWhereverItBegins) {
-  struct Clips {
-    Handle descriptions[2];
-    std::vector<f64> starts;
-    std::vector<u8> bytes;
-    std::vector<std::ptrdiff_t> found = {};
+// Clips of one rate each, whose portions the source finds by their time; in a gap, the next one.
+struct Clips {
+  struct Portion {
+    f64 begin, end;
+    Handle description;
+    std::size_t frames;
   };
+
+  void Add(Handle description, std::size_t frames) {
+    const f64 begin = end;
+    end += f64(frames) * scale * 65536 / SoundFormatOf(description).sampleRate;
+    portions.push_back({begin, end, description, frames});
+  }
+  Status Fetch(ExportDataRequest& request) {
+    const auto next =
+        std::ranges::upper_bound(portions, request.requestedTime + 1e-6, {}, &Portion::end);
+    if (next == portions.end()) return kEndOfData;
+    const Portion& portion = *next;
+    found.push_back(static_cast<i32>(next - portions.begin()));
+    if (tellsBegins) request.actualTime = static_cast<i32>(portion.begin);
+    request.descriptionType = 'soun';
+    request.descriptionSeed = SoundFormatOf(portion.description).sampleRate >> 16;
+    request.description = portion.description;
+    bytes.resize(2 * portion.frames);
+    request.data = bytes.data();
+    request.dataSize = static_cast<u32>(bytes.size());
+    return kSuccess;
+  }
+  // The numbers of the portions, as they are asked for.
+  std::vector<i32> Read() {
+    SoundRuns runs({'soun', scale, nullptr,
+                    [](void* clips, ExportDataRequest* request) {
+                      return static_cast<Clips*>(clips)->Fetch(*request);
+                    },
+                    this});
+    for (; runs.BeginRun() == kSuccess; runs.EndRun())
+      while (!runs.NextData().empty()) continue;
+    return found;
+  }
+
+  i32 scale;
+  bool tellsBegins = true;
+  f64 end = 0;
+  std::vector<Portion> portions = {};
+  std::vector<u8> bytes = {};
+  std::vector<i32> found = {};
+};
+
+TEST_F(SoundRunsTest, AskForEachClipOnceWhereverItBegins) {
   const OwnedHandle fast = NewHandle(TestSoundDescription('sowt', 1, 16, 44100)),
                     slow = NewHandle(TestSoundDescription('sowt', 1, 16, 32000));
   const struct {
@@ -164,33 +205,48 @@ TEST_F(SoundRunsTest, AskForEachClipOnceWhereverItBegins) {
     bool atWholeUnits;
   } cases[] = {{25, 4410, false}, {600, 4407, false}, {600, 50'000, true}, {44100, 4407, true}};
   for (const auto& [scale, frames, atWholeUnits] : cases) {
-    Clips clips{{fast.Get(), slow.Get()}, {0}, std::vector<u8>(2 * frames)};
+    Clips clips{scale};
     for (int i = 0; i < 100; ++i) {
-      const f64 end = clips.starts.back() + f64(frames) * scale / (i % 2 ? 32000 : 44100);
-      clips.starts.push_back(atWholeUnits ? std::ceil(end) : end);
+      clips.Add(i % 2 ? slow.Get() : fast.Get(), frames);
+      if (atWholeUnits) clips.end = std::ceil(clips.end);
     }
-    SoundRuns runs({'soun', scale, nullptr,
-                    [](void* refCon, ExportDataRequest* request) -> Status {
-                      auto& [descriptions, starts, bytes, found] = *static_cast<Clips*>(refCon);
-                      const auto next =
-                          std::ranges::upper_bound(starts, request->requestedTime + 1e-6);
-                      if (next == starts.end()) return kEndOfData;
-                      found.push_back(next - starts.begin() - 1);
-                      request->actualTime = static_cast<i32>(starts[found.back()]);
-                      request->descriptionType = 'soun';
-                      request->descriptionSeed = found.back() % 2;
-                      request->description = descriptions[found.back() % 2];
-                      request->data = bytes.data();
-                      request->dataSize = static_cast<u32>(bytes.size());
-                      return kSuccess;
-                    },
-                    &clips});
-    for (; runs.BeginRun() == kSuccess; runs.EndRun())
-      while (!runs.NextData().empty()) continue;
-    std::vector<std::ptrdiff_t> all(100);
+    std::vector<i32> all(100);
     std::iota(all.begin(), all.end(), 0);
-    EXPECT_EQ(clips.found, all) << frames << " frames in " << scale;
+    EXPECT_EQ(clips.Read(), all) << frames << " frames in " << scale;
   }
+}
+
+TEST_F(SoundRunsTest, AskForEachPortionOfAClipOnceWhateverIsBeforeIt) {
+  const OwnedHandle fast = NewHandle(TestSoundDescription('sowt', 1, 16, 44100)),
+                    slow = NewHandle(TestSoundDescription('sowt', 1, 16, 32000));
+  const struct {
+    const char* what;
+    std::vector<std::size_t> before;
+    f64 begin;  // 0 where the clip before ends
+    bool tellsBegins;
+    i32 passedOver;
+  } cases[] = {
+      {"a rest between two units", {1024, 1024, 1024, 1024, 1024, 20}, 0, true, 5},
+      {"a gap", {1024}, 15, true, -1},
+      {"three units, where 0 does not tell that the clip began there", {150}, 3, false, -1}};
+  for (const auto& c : cases) {
+    Clips clips{600, c.tellsBegins};
+    for (const std::size_t frames : c.before) clips.Add(fast.Get(), frames);
+    clips.end = std::max(clips.end, c.begin);
+    for (int i = 0; i < 20; ++i) clips.Add(slow.Get(), 1024);
+    std::vector<i32> others(clips.portions.size());
+    std::iota(others.begin(), others.end(), 0);
+    std::erase(others, c.passedOver);
+    EXPECT_EQ(clips.Read(), others) << c.what;
+  }
+
+  Clips cutAtAPicture{90'000};
+  cutAtAPicture.Add(slow.Get(), 4270);  // down to whole frames
+  cutAtAPicture.end = 4 * 3003;
+  for (int i = 0; i < 20; ++i) cutAtAPicture.Add(fast.Get(), 1024);
+  std::vector<i32> all(21);
+  std::iota(all.begin(), all.end(), 0);
+  EXPECT_EQ(cutAtAPicture.Read(), all);
 }
 
 TEST_F(SoundRunsTest, HandOnAPauseAsSilence) {
