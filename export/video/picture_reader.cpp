@@ -38,32 +38,78 @@ bool LastsInto(i64 frameBegin, i64 end, i32 timeScale) {
   return end - frameBegin > Millisecond(timeScale);
 }
 
+i64 MovieDelay(i32 timeScale) { return 2 * Millisecond(timeScale); }
+
+i64 PictureReader::TimeOf(i64 frame, FrameLength length) const {
+  const i64 time = PictureTime(frame, length, source_.timeScale, end_),
+            delay = MovieDelay(source_.timeScale);
+  if (source_.number == 0 || order_.HasDifferences()) return time;
+  // Where the last picture ended when its frame had just begun, the one behind it has had no frame
+  // yet, and this is its own.
+  const i64 frameDuration = MultiplyDivide(length.duration, source_.timeScale, length.timeScale);
+  return time - end_ >= frameDuration - 2 * delay ? time : time + delay;
+}
+
 Status PictureReader::Fetch(i64 time, DataSource::Form form) {
-  if (const Status status = order_.Fetch(time, sample_, form)) return status;
-  if (!IsOnTheWay()) end_ = order_.End();
-  descriptionIsNew_ = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;
-  const bool isWhole = HandleBytes(Description()).size() >= sizeof(ImageFormatDesc),
-             mayLack = form == DataSource::kTimesOnly && !Description();
-  return descriptionIsNew_ && !isWhole && !mayLack ? kBadSampleDescription : kSuccess;
+  descriptionIsNew_ = false;
+  isSame_ = true;
+  return Ask(time, form);
 }
 
 Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form form) {
-  const i64 begin = FrameBegin(frame, length, source_.timeScale), time = TimeOf(frame, length);
-  const Status status = Fetch(time, form);
-  if (time == begin) return status;
-  // Behind the last picture, which stays for a frame that began before its end.
-  if (status == kEndOfData)
-    return LastsInto(begin, time, source_.timeScale) ? Fetch(begin, form) : status;
-  if (status != kSuccess || order_.HasDifferences() ||
+  descriptionIsNew_ = false;
+  isSame_ = true;
+  const i64 begin = FrameBegin(frame, length, source_.timeScale), time = TimeOf(frame, length),
+            lastEnd = end_;
+  const Status status =
+      source_.number == 0 ? AskClient(begin, time, form) : AskMovie(begin, time, form);
+  // Behind the last picture, which stays for a frame that began before its end, or has its first.
+  const bool goesOn = LastsInto(begin, lastEnd, source_.timeScale) || lastEnd <= begin;
+  return status == kEndOfData && time != begin && goesOn ? Ask(begin, form) : status;
+}
+
+// A client's picture may end before its end was thought to come, so that what stands when a frame
+// begins is passed over only if it was shown before.
+Status PictureReader::AskClient(i64 begin, i64 time, DataSource::Form form) {
+  const bool mayHaveEnded = time != begin && begin >= earliestEnd_;
+  if (mayHaveEnded && form != DataSource::kTimesOnly && !order_.HasDifferences()) {
+    const i64 lastEnd = end_;
+    if (const Status status = Ask(begin, form)) return status;
+    // What ends where the last one does is the same, drawn anew.
+    const bool isDrawnAnew = end_ == lastEnd && Millisecond(source_.timeScale) > 0;
+    if (!IsSame() && !isDrawnAnew) return kSuccess;
+  }
+  const Status status = Ask(time, form);
+  if (time == begin || status != kSuccess || order_.HasDifferences() ||
       end_ - time > 2 * Millisecond(source_.timeScale))
     return status;
 
   // The rest of a cut would take the place of the picture behind it, if there is one.
-  const bool isNew = descriptionIsNew_;
-  Status next = Fetch(end_, form);
-  if (next == kEndOfData || order_.HasDifferences()) next = Fetch(time, form);
+  const Status next = Ask(end_, form);
+  return next == kEndOfData || order_.HasDifferences() ? Ask(time, form) : next;
+}
+
+Status PictureReader::AskMovie(i64 begin, i64 time, DataSource::Form form) {
+  const bool isFirst = !seed_;
+  const Status status = Ask(time, form);
+  if (time == begin || status != kSuccess || !isFirst || !order_.HasDifferences()) return status;
+  order_.BeginAgain();
+  return Ask(begin, form);
+}
+
+// What was asked for the same frame before counts too.
+Status PictureReader::Ask(i64 time, DataSource::Form form) {
+  if (const Status status = order_.Fetch(time, sample_, form)) return status;
+  // It began when the one before it ended, or later.
+  if (!order_.IsSame() || Begin() >= end_)
+    earliestEnd_ = std::min(earliestEnd_, Begin()) + std::max<i64>(sample_.sampleDuration, 1);
+  if (!IsOnTheWay()) end_ = order_.End();
+  const bool isNew = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;
   descriptionIsNew_ |= isNew;
-  return next;
+  isSame_ &= order_.IsSame();
+  const bool isWhole = HandleBytes(Description()).size() >= sizeof(ImageFormatDesc),
+             mayLack = form == DataSource::kTimesOnly && !Description();
+  return isNew && !isWhole && !mayLack ? kBadSampleDescription : kSuccess;
 }
 
 }  // namespace exporting

@@ -34,6 +34,10 @@ i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastPictureEnd
 // not count, but in coarse scales each unit does.
 bool LastsInto(i64 frameBegin, i64 end, i32 timeScale);
 
+// How much later than a frame begins a movie's own source is asked. A movie shows each picture from
+// the next whole unit on, so until then it may be the last moment of the one before.
+i64 MovieDelay(i32 timeScale);
+
 // One pass over the pictures of a source; SoundRuns reads sound.
 class PictureReader {
  public:
@@ -46,9 +50,8 @@ class PictureReader {
   Status Fetch(i64 time, DataSource::Form form = DataSource::kPlain);
   // The sample of a frame (from 0) of the output.
   Status FetchFrame(i64 frame, FrameLength length, DataSource::Form form = DataSource::kPlain);
-  i64 TimeOf(i64 frame, FrameLength length) const {
-    return PictureTime(frame, length, source_.timeScale, end_);
-  }
+  // When the source is asked for it.
+  i64 TimeOf(i64 frame, FrameLength length) const;
 
   // Of the sample that was fetched, and good until the next one is.
   const ExportDataRequest& Sample() const { return sample_; }
@@ -60,18 +63,26 @@ class PictureReader {
   bool IsOnTheWay() const { return order_.UseOfSample() == SampleOrder::kOnTheWay; }
   // It is what was decoded last, and must not be decoded again.
   bool IsRepeated() const { return order_.UseOfSample() == SampleOrder::kRepeated; }
+  // It shows what the last one did, as far as a client's samples tell.
+  bool IsSame() const { return IsRepeated() || (isSame_ && !IsDifference(sample_)); }
   // When the source was asked for it, which for one on the way is its own beginning.
   i64 Begin() const { return order_.Begin(); }
   // Where the one ends that was shown last.
   i64 End() const { return end_; }
+  // The same at the earliest, where a client tells how long a picture lasts, but not when it began.
+  i64 EarliestEnd() const { return earliestEnd_; }
 
  private:
+  Status AskClient(i64 begin, i64 time, DataSource::Form form);
+  Status AskMovie(i64 begin, i64 time, DataSource::Form form);
+  Status Ask(i64 time, DataSource::Form form);
+
   DataSource source_;
   SampleOrder order_;
   ExportDataRequest sample_{};
-  i64 end_ = 0;
+  i64 end_ = 0, earliestEnd_ = 0;
   std::optional<i32> seed_;
-  bool descriptionIsNew_ = false;
+  bool descriptionIsNew_ = false, isSame_ = false;
 };
 
 }  // namespace exporting

@@ -62,7 +62,7 @@ struct NumberedSamples {
   enum Manner { kWhatIsLeft, kWholeFromItsBeginning, kWholeAlone, kBeginningAndWhatIsLeft };
 
   static Status Fetch(void* refCon, ExportDataRequest* request) {
-    const auto& film = *static_cast<NumberedSamples*>(refCon);
+    auto& film = *static_cast<NumberedSamples*>(refCon);
     i32 begin = 0;
     for (std::size_t number = 0; number < film.durations.size(); ++number) {
       const i32 time = request->requestedTime, end = begin + film.durations[number];
@@ -70,8 +70,9 @@ struct NumberedSamples {
         request->descriptionType = 'vide';
         request->description = film.description.Get();
         request->descriptionSeed = number >= film.newSceneAt;
-        request->data = const_cast<u8*>(&film.numbers.at(number));
-        request->dataSize = 1;
+        film.picture = {static_cast<u8>(number), film.drawsAnew ? ++film.picture[1] : u8{0}};
+        request->data = film.picture.data();
+        request->dataSize = static_cast<u32>(film.picture.size());
         request->sampleFlags = film.hasDifferences && number > 0 ? kSampleNotKeyFrame : 0;
         const bool tellsRest = film.manner == kWhatIsLeft || film.manner == kBeginningAndWhatIsLeft;
         request->sampleDuration = end - (tellsRest ? time : begin);
@@ -85,13 +86,19 @@ struct NumberedSamples {
   }
 
   DataSource Source(i32 timeScale) { return {'vide', timeScale, nullptr, Fetch, this}; }
+  DataSource MovieSource(i32 timeScale) {
+    DataSource source = Source(timeScale);
+    source.number = 1;
+    return source;
+  }
 
   std::vector<i32> durations;
   Manner manner = kWhatIsLeft;
   std::size_t newSceneAt = SIZE_MAX;  // which has a description of its own
   bool hasDifferences = false;        // behind the first one
   OwnedHandle description = NewHandle(TestImageDescription('test', 2, 2, 24));
-  std::vector<u8> numbers = CountingBytes(0, 100);
+  bool drawsAnew = false;  // so that no two answers are the same
+  std::array<u8, 2> picture{};
 };
 
 using PictureReaderTest = HostTest;
@@ -110,6 +117,7 @@ TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
       {"a rest", 1000, {40, 45, 1, 40, 34}, {0, 1, 3, 4}},
       {"a rest at the end", 1000, {40, 45, 1}, {0, 1, 2}},
       {"short pictures in a coarse scale", 100, {40, 45, 1, 40, 34}, {0, 1, 2, 3}},
+      {"long and short", 1000, {30, 60, 30, 60, 30, 60, 30, 60}, {0, 1, 2, 3, 4, 5, 5, 6, 7}},
   };
   for (const auto& c : cases)
     for (const auto manner : {NumberedSamples::kWhatIsLeft, NumberedSamples::kWholeFromItsBeginning,
@@ -122,6 +130,53 @@ TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
         shown.push_back(reader.Data()[0]);
       EXPECT_EQ(shown, c.shown);
     }
+}
+
+TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
+  for (const auto manner : {NumberedSamples::kWhatIsLeft, NumberedSamples::kWholeAlone}) {
+    NumberedSamples film{{34, 33, 33, 34, 33, 33, 34, 33, 33}, manner};
+    film.drawsAnew = true;
+    PictureReader reader(film.Source(1000));
+    for (i64 frame = 0; frame < 9; ++frame) {
+      ASSERT_EQ(reader.FetchFrame(frame, FrameLength::AtRate(30 << 16)), kSuccess);
+      EXPECT_EQ(reader.Data()[0], frame) << manner;
+    }
+  }
+}
+
+TEST_F(PictureReaderTest, AMovieIsAskedWhereItShowsTheNextPictureAlready) {
+  const struct {
+    std::vector<i32> durations;
+    std::vector<u8> shown;  // in frames of 40 units
+  } cases[] = {{{1, 40, 40}, {1, 2}},
+               {{21, 20, 20, 20, 20, 18}, {0, 2, 4}},
+               {{4, 38, 40, 40, 40}, {0, 1, 2, 3, 4}},
+               {{1}, {0}}};
+  for (const auto& c : cases) {
+    NumberedSamples film{c.durations};
+    PictureReader reader(film.MovieSource(1000));
+    std::vector<u8> shown;
+    while (reader.FetchFrame(std::ssize(shown), {40, 1000}) == kSuccess)
+      shown.push_back(reader.Data()[0]);
+    EXPECT_EQ(shown, c.shown);
+  }
+}
+
+TEST_F(PictureReaderTest, DifferenceFramesOfAMovieAreDecodedOnceFromTheFirstOn) {
+  for (const auto& [scale, durations] : {std::pair(1000, std::vector{1, 40, 40, 40}),
+                                         {1000, {40, 40, 1, 40}},
+                                         {600, {3, 20, 20, 20}}}) {
+    NumberedSamples film{durations};
+    film.hasDifferences = true;
+    PictureReader reader(film.MovieSource(scale));
+    std::vector<u8> decoded;
+    for (i64 frame = 0; reader.FetchFrame(frame, {40, scale}) == kSuccess;) {
+      EXPECT_EQ(reader.DescriptionIsNew(), decoded.empty());
+      if (!reader.IsRepeated()) decoded.push_back(reader.Data()[0]);
+      if (!reader.IsOnTheWay()) ++frame;
+    }
+    EXPECT_EQ(decoded, CountingBytes(0, 4));
+  }
 }
 
 TEST_F(PictureReaderTest, DifferenceFramesAreDecodedOnceAndInOrder) {

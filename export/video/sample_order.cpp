@@ -26,7 +26,8 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
 
   begin_ = asked;
   use_ = kShown;
-  if (time < end_ && IsLast(sample)) {
+  isSame_ = IsLast(sample);
+  if (isSame_ && kind_ != kKeyFrames && time < end_) {
     if (IsDifference(sample)) use_ = kRepeated;
     return kSuccess;
   }
@@ -37,7 +38,7 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
   }
   lastSeed_ = sample.descriptionSeed;
   const std::span<const u8> data = DataOf(sample);
-  last_.assign(data.begin(), kind_ != kKeyFrames ? data.end() : data.begin());
+  last_.assign(data.begin(), KeepsLast() ? data.end() : data.begin());
   return kSuccess;
 }
 
@@ -50,7 +51,7 @@ Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::
   asked = (kind_ == kDifferences ? isBehind : skips && kind_ == kUnknown) ? next : time;
   Status status = Ask(asked, sample, form);
   // The first gap tells which kind of source it is.
-  if (status == kSuccess && skips && kind_ == kUnknown) {
+  if (status == kSuccess && asked != time && kind_ != kDifferences) {
     kind_ = kKeyFrames;
     status = Ask(asked = time, sample, form);
   }
@@ -70,7 +71,8 @@ bool SampleOrder::LastsLonger(const ExportDataRequest& sample, i64 asked) {
 
 Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form form) {
   if (const Status status = source_.Fetch(time, sample, form)) return status;
-  tellsDurations_ |= i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
+  tellsDurations_ |=
+      source_.number != 0 || i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
   if (IsDifference(sample)) kind_ = kDifferences;
   if (kind_ == kUnknown && IsUncompressed(sample)) kind_ = kKeyFrames;
   return kSuccess;
@@ -85,7 +87,7 @@ i64 SampleOrder::EndOf(const ExportDataRequest& sample, i64 asked) const {
 }
 
 bool SampleOrder::IsLast(const ExportDataRequest& sample) const {
-  return kind_ != kKeyFrames && lastSeed_ == sample.descriptionSeed &&
+  return KeepsLast() && lastSeed_ == sample.descriptionSeed &&
          std::ranges::equal(last_, DataOf(sample));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "export/data_source.h"
@@ -22,8 +23,14 @@ class SampleOrder {
   // As DataSource::Fetch. Passes that want times alone get them as they ask.
   Status Fetch(i64 time, ExportDataRequest& sample, DataSource::Form form);
 
+  // What was fetched has not been shown: the first sample is asked for once more.
+  void BeginAgain() { end_ = 0; }
+
   // Of the sample that was fetched last.
   Use UseOfSample() const { return use_; }
+  // The one before was the same, description included. Not told of a movie that has only key
+  // frames.
+  bool IsSame() const { return isSame_; }
   i64 Begin() const { return begin_; }  // as far as the source was asked for it
   i64 End() const { return end_; }
   bool HasDifferences() const { return kind_ == kDifferences; }
@@ -35,6 +42,7 @@ class SampleOrder {
   Status Ask(i64 time, ExportDataRequest& sample, DataSource::Form form);
   bool LastsLonger(const ExportDataRequest& sample, i64 asked);
   i64 EndOf(const ExportDataRequest& sample, i64 asked) const;
+  bool KeepsLast() const { return kind_ != kKeyFrames || source_.number == 0; }
   bool IsLast(const ExportDataRequest& sample) const;
 
   DataSource source_;
@@ -43,7 +51,8 @@ class SampleOrder {
   Use use_ = kShown;
   i64 begin_ = 0, end_ = 0;
   std::vector<u8> last_;
-  i32 lastSeed_ = 0;
+  std::optional<i32> lastSeed_;
+  bool isSame_ = false;
 };
 
 }  // namespace exporting

@@ -230,6 +230,12 @@ TEST_F(AviExport, AFastUnevenFilmKeepsItsShortPictures) {
   EXPECT_LT(WrittenFilm(durations, 1000, 1000).frameMicroseconds, 1e6 / 40);
 }
 
+TEST_F(AviExport, AFrameBeginsWellBeforeTheEndOfItsPicture) {
+  const Avi avi = WrittenFilm({67, 17, 100}, 1000, 1000);
+  EXPECT_EQ(NumbersIn(avi), (std::vector{0, 1, 2}));
+  EXPECT_NEAR(1e6 / avi.frameMicroseconds, 13, 0.1) << "at 12, a millisecond before it";
+}
+
 TEST_F(AviExport, ASecondExportOfAFilmMakesTheSameFile) {
   for (const i32 filmRate : {25, 30})
     for (const bool isCovered : {false, true}) {

@@ -78,12 +78,13 @@ Fit FitOf(const Film& film, Fixed rate) {
   const auto beginOf = [&](i64 frame) {
     return exporting::FrameBegin(frame, exporting::FrameLength::AtRate(rate), film.timeScale);
   };
+  const i64 delay = exporting::MovieDelay(film.timeScale);
 
   Fit fit;
   i64 free = 0, offSum = 0;
   for (const Picture& picture : film.pictures) {
     const i64 frame = std::max(nearestTo(picture.begin), free), begin = beginOf(frame);
-    if (begin < picture.end && std::abs(begin - picture.begin) * 10 <= film.timeScale) {
+    if (begin + delay < picture.end && std::abs(begin - picture.begin) * 10 <= film.timeScale) {
       free = frame + 1;
       ++fit.shown;
       offSum += std::abs(picture.begin * rate - frame * second);

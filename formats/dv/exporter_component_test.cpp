@@ -176,18 +176,48 @@ TEST_F(DvExporter, EachPictureOfAFilmInMillisecondsIsThere) {
 
 TEST_F(DvExporter, EachPictureOfASlowerFilmIsThere) {
   constexpr std::size_t kPictures = 100;
-  ScriptedSource pictures = Frames(k525, kPictures);
-  pictures.timeScale = 600;
-  for (u8 n = 0; n < kPictures; ++n) {
-    pictures.samples[n].bytes[VideoBlock(0) + 9] = n;
-    pictures.samples[n].duration = 24;
+  for (const auto& [kind, duration] : {std::pair(k525, 24), {k625, 40}}) {
+    ScriptedSource pictures = Frames(kind, kPictures);
+    pictures.timeScale = 600;
+    for (u8 n = 0; n < kPictures; ++n) {
+      pictures.samples[n].bytes[VideoBlock(0) + 9] = n;
+      pictures.samples[n].duration = duration;
+    }
+    Choose(kind, 32000);
+    ASSERT_EQ(pictures.AddTo(Exporter()) | ExportSources(), kSuccess);
+    const Bytes file = FileBytes();
+    std::set<u8> shown;
+    for (std::size_t at = 0; at < file.size(); at += kind.FrameSize())
+      shown.insert(file[at + VideoBlock(0) + 9]);
+    EXPECT_EQ(shown.size(), kPictures) << duration;
   }
-  ASSERT_EQ(pictures.AddTo(Exporter()) | ExportSources(), kSuccess);
-  const Bytes file = FileBytes();
-  std::set<u8> shown;
-  for (std::size_t at = 0; at < file.size(); at += 120000)
-    shown.insert(file[at + VideoBlock(0) + 9]);
-  EXPECT_EQ(shown.size(), kPictures);
+}
+
+TEST_F(DvExporter, AClientMayHandOverTheNextPictureAtEachRequest) {
+  struct Slides {
+    OwnedHandle description = NewHandle(TestImageDescription('raw ', 16, 12, 24));
+    Bytes picture = Bytes(3 * 16 * 12);
+    int left = 3;
+  } slides;
+  const DataPropertyProc knowsNothing = [](void*, i32, FourCC, void*) { return kBadParameter; };
+  const DataFetchProc fetch = [](void* refCon, ExportDataRequest* request) {
+    Slides& slides = *static_cast<Slides*>(refCon);
+    if (slides.left == 0) return kEndOfData;
+    slides.picture[0] = static_cast<u8>(slides.left--);
+    request->descriptionType = 'vide';
+    request->description = slides.description.Get();
+    request->data = slides.picture.data();
+    request->dataSize = static_cast<u32>(slides.picture.size());
+    request->sampleDuration = 1200;
+    request->actualTime = request->requestedTime;
+    return kSuccess;
+  };
+  i32 trackId = 0;
+  ASSERT_EQ(CallMovieExporterAddDataSource(Exporter(), 'vide', 600, &trackId, knowsNothing, fetch,
+                                           &slides) |
+                ExportSources(),
+            kSuccess);
+  EXPECT_EQ(FileBytes().size(), 180 * 120000u);
 }
 
 TEST_F(DvExporter, TheLastPictureStaysUntilTheSoundHasEnded) {

@@ -206,14 +206,14 @@ Status PictureExport::MoveTo(i64 frame) {
     if (const Status status = reader_.FetchFrame(frame, length)) return status;
     if (reader_.DescriptionIsNew())
       if (const Status status = ChooseRoad()) return exporting::AsFailure(status);
-    if (!reader_.IsRepeated())
+    if (!reader_.IsSame())
       if (const Status status = road_->Make(reader_.Data(), picture_))
         return exporting::AsFailure(status);
   } while (reader_.IsOnTheWay());
-  // A part of a movie may end in the middle of a long picture. Where a source leaves out when a
-  // sample begins, its end is a guess, and the next frame asks again.
-  const ExportDataRequest& sample = reader_.Sample();
-  shownUntil_ = std::min({reader_.End(), i64{sample.actualTime} + sample.sampleDuration, end_});
+  // A part of a movie may end in the middle of a long picture, and a client's picture before its
+  // end was thought to come.
+  const bool isClients = reader_.Source().number == 0;
+  shownUntil_ = std::min(isClients ? reader_.EarliestEnd() : reader_.End(), end_);
   return kSuccess;
 }
 
