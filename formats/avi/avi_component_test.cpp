@@ -236,6 +236,14 @@ TEST_F(AviExport, AFrameBeginsWellBeforeTheEndOfItsPicture) {
   EXPECT_NEAR(1e6 / avi.frameMicroseconds, 13, 0.1) << "at 12, a millisecond before it";
 }
 
+TEST_F(AviExport, ASlowMotionFilmKeepsEachPicture) {
+  std::vector<i32> all(60), uneven;
+  std::iota(all.begin(), all.end(), 0);
+  for (const i32 n : all) uneven.push_back(2 + n % 2);
+  for (const std::vector<i32>& durations : {std::vector(60, 5), uneven})
+    EXPECT_EQ(NumbersIn(WrittenFilm(durations, 600, 600)), all);
+}
+
 TEST_F(AviExport, ASecondExportOfAFilmMakesTheSameFile) {
   for (const i32 filmRate : {25, 30})
     for (const bool isCovered : {false, true}) {

@@ -88,7 +88,7 @@ Fit FitOf(const Film& film, Fixed rate) {
       free = frame + 1;
       ++fit.shown;
       offSum += std::abs(picture.begin * rate - frame * second);
-    } else if (const i64 duration = picture.end - picture.begin; duration * 60 >= film.timeScale) {
+    } else if (const i64 duration = picture.end - picture.begin; duration * 64 >= film.timeScale) {
       ++fit.missing;
       fit.lacksEnd = duration * 10 <= film.timeScale && &picture == &film.pictures.back();
     } else {
@@ -116,7 +116,10 @@ Fixed LowestThatSuits(const Film& film, Fixed highest, bool mustBeInStep) {
 Fixed RateFor(const Film& film) {
   constexpr i64 kOne = 0x10000;
   const i64 mean = MeanRate(film);
-  if (mean > 100 * kOne) return 0;
+  // Elsewhere pictures that short are a few among longer ones.
+  const bool isSlowMotion =
+      std::ssize(film.pictures) * film.timeScale >= 100 * film.pictures.back().end;
+  if (mean > (isSlowMotion ? 250 : 100) * kOne) return 0;
   const Fixed rate = static_cast<Fixed>(mean);
   if (rate >= kHighestRate) return rate;
   if (mean * 10 >= kOne) {  // no frame lasts longer than ten seconds
