@@ -13,6 +13,10 @@ struct MediaGroup {
   // What the movie lacks is off, and cannot be switched on.
   MediaGroup(Items its, bool present, bool wanted)
       : items(std::move(its)), isPresent(present), isOn(present && wanted) {}
+  // For OK: a kind that the movie lacks stays as it was, for later movies.
+  void StoreSwitch(bool& isExported) const {
+    if (isPresent) isExported = isOn;
+  }
 
   Items items;
   bool isPresent, isOn;

@@ -66,7 +66,9 @@ Status RunExportDialog(Instance exporter, Movie movie, Track track, Settings& se
                       !movie || exporting::IsHeard(movie, track),
                       settings.exportsSound}};
   if (const Status status = Summarise(settings, groups)) return status;
-  Settings chosen{.video = CopyOfHandle(settings.video.Get()),
+  Settings chosen{.exportsVideo = settings.exportsVideo,
+                  .exportsSound = settings.exportsSound,
+                  .video = CopyOfHandle(settings.video.Get()),
                   .sound = CopyOfHandle(settings.sound.Get())};
 
   const auto apply = [&](const Hit& hit) {
@@ -79,8 +81,8 @@ Status RunExportDialog(Instance exporter, Movie movie, Track track, Settings& se
   if (const Status status = RunDialogItems(
           dialog, [&] { return groups.Show(); }, apply, HooksFor(groups)))
     return status;
-  chosen.exportsVideo = groups.video.isOn;
-  chosen.exportsSound = groups.sound.isOn;
+  groups.video.StoreSwitch(chosen.exportsVideo);
+  groups.sound.StoreSwitch(chosen.exportsSound);
   settings = std::move(chosen);
   return kSuccess;
 }

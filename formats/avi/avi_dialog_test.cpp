@@ -30,14 +30,18 @@ TEST_F(AviDialog, OffersTheCodecsOfAviAndTheChoicesReachTheFile) {
             "dvsd\n7\n8000\n");
 }
 
-TEST_F(AviDialog, AKindThatTheMovieLacksIsSwitchedOff) {
+TEST_F(AviDialog, AKindThatTheMovieLacksIsDimmedAndStaysAsItWas) {
   Do("Command-v Command-s");
   ExpectItems({{1, R"(button "OK" dimmed)"},
                {3, R"(check "Video" off dimmed)"},
                {6, R"(button "Settings..." dimmed)"}});
   ASSERT_EQ(RunDialog("4 1", sound_), kSuccess);
-  EXPECT_FALSE(StoredAtom({'envi'}));
+  EXPECT_TRUE(StoredAtom({'envi'}));
   EXPECT_TRUE(StoredAtom({'enso'}));
+
+  Confirm("4");
+  ASSERT_EQ(RunDialog("1", pictures_), kSuccess);
+  EXPECT_FALSE(StoredAtom({'enso'})) << "switched off for a movie that has it";
 }
 
 TEST_F(AviDialog, ATrackBringsItsMovieAlong) {

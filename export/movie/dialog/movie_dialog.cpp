@@ -95,8 +95,8 @@ Reaction DialogRun::HandleHit(const Hit& hit) {
 }
 
 void DialogRun::HandOver() {
-  settings_.exportsVideo = choices_.groups.video.isOn;
-  settings_.exportsSound = choices_.groups.sound.isOn;
+  choices_.groups.video.StoreSwitch(settings_.exportsVideo);
+  choices_.groups.sound.StoreSwitch(settings_.exportsSound);
   // Secondary settings without their effect would be read back from the atoms as the effect.
   if (EffectTypeOf(settings_.effects[0].Get()) == 0)
     for (OwnedHandle& effect : settings_.effects) effect.Reset();

@@ -152,13 +152,14 @@ TEST_F(MovieDialog, WhatIsMissingOrOffDimsWhatDependsOnIt) {
   Do(R"(3 "9=Motion JPEG B" 1 11 14)");
   ExpectItems({{15, R"(popup "Fast start" dimmed)"}});
   ASSERT_EQ(RunDialog("1", pictures_), kSuccess);
-  EXPECT_FALSE(StoredAtom({'enso'}));
+  EXPECT_TRUE(StoredAtom({'enso'})) << "for later movies";
   EXPECT_EQ(StoredAtom({'vide', 'trnc'}), Bytes{1});
   EXPECT_EQ(StoredAtom({'save', 'fast'}), Bytes{0});
 
   movie_.reset();
   Confirm("8 3 1");
-  EXPECT_TRUE(StoredAtom({'enso'}) && StoredAtom({'envi'}));
+  EXPECT_TRUE(StoredAtom({'envi'}));
+  EXPECT_FALSE(StoredAtom({'enso'}));
 }
 
 TEST_F(MovieDialog, AFilterChangesOnlyWhenBothDialogsAreConfirmed) {
