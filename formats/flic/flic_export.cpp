@@ -136,17 +136,24 @@ class IndexedPicture {
         return status;
     const PixMapHandle own = HostOffscreenPixmap(world_.Get());
     HostPixelsLock(own);
-    const DrawingIn drawing(world_.Get());
-    HostPixelsCopy(pixels, own, &bounds, &bounds, kDitherMode, nullptr);
+    const std::span colours(static_cast<const u8*>(HostPixmapBaseAddress(pixels)),
+                            static_cast<std::size_t>(HostPixmapRowBytes(*pixels)) * bounds.bottom);
+    if (!std::ranges::equal(colours, dithered_)) {
+      const DrawingIn drawing(world_.Get());
+      HostPixelsCopy(pixels, own, &bounds, &bounds, kDitherMode, nullptr);
+      if (const Status status = HostDrawError()) return status;
+      dithered_.assign(colours.begin(), colours.end());
+    }
     indices = {static_cast<const u8*>(HostPixmapBaseAddress(own)),
                static_cast<std::size_t>(HostPixmapRowBytes(*own)),
                static_cast<std::size_t>(bounds.right), static_cast<std::size_t>(bounds.bottom)};
-    return HostDrawError();
+    return kSuccess;
   }
 
  private:
   const ColourTable table_;
   OwnedOffscreen world_;
+  std::vector<u8> dithered_;  // what it holds, as it was taken: a slide show repeats its pictures
 };
 
 // ---- The file ----
