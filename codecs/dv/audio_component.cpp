@@ -78,12 +78,14 @@ class AudioDecompressor final : public audio::SoundComponent {
     // A plain record holds a frame as long as it counts samples.
     u32* const bytesLeft = BytesLeftIn(*held);
     const std::size_t available = bytesLeft ? *bytesLeft : FrameBytes(System::k625x50);
-    const auto decoded = DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_);
+    const auto decoded =
+        DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_, system_);
     if (!decoded) {
       held->sampleCount = 0;
       return 0;
     }
 
+    system_ = decoded->system;
     held->buffer += decoded->bytes;
     // At 44.1 kHz a frame may count for one sample more.
     const u32 nominal = static_cast<u32>(decoded->nominal);
@@ -99,6 +101,7 @@ class AudioDecompressor final : public audio::SoundComponent {
 
   HostLock lock_;
   PacketFormatInfo packet_{sizeof(PacketFormatInfo), 'dvca', -1, 267, 30000, 30000, 2, 0};
+  std::optional<System> system_;  // of the last frame
   std::array<i16, 2 * kMostAudioSamples> stereo_;
 };
 

@@ -85,6 +85,30 @@ TEST_F(DvSound, GoesOnBehindBothFramesOfManyChannels) {
   }
 }
 
+// As in a file that was saved from a damaged disk: a blank frame, or the better part of the first.
+TEST_F(DvSound, AHoleLeavesTheNextFramesInPlace) {
+  const Samples left = Ramp(0), right = Ramp(-20000);
+  for (const System system : {System::k525x60, System::k625x50})
+    for (const auto& [frame, sequences] : {std::pair(1, SequenceCount(system)), {0, 7}}) {
+      HostComponentCloseInstance(component);
+      OpenChain('sdec', 'vdva');
+      const std::vector<u8> sound = FrameWithSound(system, 48000, left, right);
+      std::vector<u8> frames;
+      for (int i = 0; i < 3; ++i) frames.insert(frames.end(), sound.begin(), sound.end());
+      std::fill_n(frames.begin() + frame * sound.size(), sequences * kSequenceBytes, 0);
+      AddFrames(1, 3 * 1920, frames);
+      Pull();
+      Pull();
+      const SoundBufferRecord last = Pull();
+      ASSERT_GE(last.sampleCount, 1600u);
+      const i16* const samples = reinterpret_cast<const i16*>(last.buffer);
+      for (u32 i = 0; i < last.sampleCount; ++i) {
+        ASSERT_EQ(samples[2 * i], left[i]);
+        ASSERT_EQ(samples[2 * i + 1], right[i]);
+      }
+    }
+}
+
 // Nothing may be read behind a buffer, and nothing in it be left out.
 TEST_F(DvSound, UsesUpBuffersWhateverTheirCounts) {
   const std::vector<u8> sound = FrameWithSound(System::k525x60, 48000, Ramp(0), Ramp(0));

@@ -82,13 +82,18 @@ int Unpack(std::span<const u8> frame, System system, int samples, i16* stereo, C
   return samples;
 }
 
-// Every sequence's header names the system, so that one damaged header does not matter. Looks at
-// no more than the shorter frame.
-System SystemOf(std::span<const u8> frame) {
+// Every sequence's header names the system, so that one damaged header does not matter. A blank
+// one, as where a damaged disk left a hole, counts for the system of the frame before, if there is
+// one. Looks at no more than the shorter frame.
+System SystemOf(std::span<const u8> frame, std::optional<System> before) {
   int votes = 0;
-  for (int sequence = 0; sequence < 10; ++sequence)
-    votes += frame[sequence * kSequenceBytes + kBlockIdBytes] >> 7;
-  return votes > 5 ? System::k625x50 : System::k525x60;
+  for (int sequence = 0; sequence < 10; ++sequence) {
+    const u8* const header = &frame[sequence * kSequenceBytes];
+    std::optional<System> named = before;
+    if (header[0] != 0) named = header[kBlockIdBytes] >> 7 ? System::k625x50 : System::k525x60;
+    if (named) votes += named == System::k625x50 ? 1 : -1;
+  }
+  return votes > 0 ? System::k625x50 : System::k525x60;
 }
 
 AudioRate NearestRate(u32 hertz) {
@@ -99,9 +104,10 @@ AudioRate NearestRate(u32 hertz) {
 }  // namespace
 
 std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
-                                        std::span<i16, 2 * kMostAudioSamples> stereo) {
+                                        std::span<i16, 2 * kMostAudioSamples> stereo,
+                                        std::optional<System> before) {
   if (data.size() < FrameBytes(System::k525x60)) return std::nullopt;
-  const System system = SystemOf(data);
+  const System system = SystemOf(data, before);
   const std::size_t frameBytes = FrameBytes(system);
   if (data.size() < frameBytes) return std::nullopt;
   const std::span<const u8> frame = data.first(frameBytes);
@@ -112,7 +118,7 @@ std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
   const int rateNumber = pack ? pack[4] >> 3 & 7 : -1;
   if (rateNumber < 0 || rateNumber > static_cast<int>(AudioRate::k32000)) {
     const int samples = SamplesPerFrameAt(NearestRate(hertz), system).nominal;
-    return DecodedAudio{samples, samples, bytes};
+    return DecodedAudio{samples, samples, bytes, system};
   }
 
   const SamplesPerFrame perFrame = SamplesPerFrameAt(static_cast<AudioRate>(rateNumber), system);
@@ -123,7 +129,7 @@ std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
   else if (quantisation == 1)
     samples = Unpack(frame, system, samples, stereo.data(),
                      Nonlinear12{.pairs = HasSecondPair(frame, system) ? 2 : 1});
-  return DecodedAudio{samples, perFrame.nominal, bytes};
+  return DecodedAudio{samples, perFrame.nominal, bytes, system};
 }
 
 }  // namespace dv

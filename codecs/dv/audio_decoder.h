@@ -14,12 +14,15 @@ struct DecodedAudio {
   int samples;        // of each channel
   int nominal;        // what the frame counts for in descriptions
   std::size_t bytes;  // of the frame, and of the second one that further channels take
+  System system;
 };
 
 // Decodes the sound of the frame that the data begin with into interleaved stereo. Missing samples
 // repeat the one before. A frame without sound gives silence as long as the frame, at the sampling
-// rate nearest to the given one. Nothing when the frame is cut.
+// rate nearest to the given one. A blank frame is of the system of the one before. Nothing when the
+// frame is cut.
 std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
-                                        std::span<i16, 2 * kMostAudioSamples> stereo);
+                                        std::span<i16, 2 * kMostAudioSamples> stereo,
+                                        std::optional<System> before = {});
 
 }  // namespace dv
