@@ -1,6 +1,7 @@
 #include <set>
 
 #include "codecs/dv/audio_decoder.h"
+#include "codecs/dv/picture_properties.h"
 #include "formats/dv/frame_reading.h"
 #include "formats/dv/stream_testing.h"
 #include "formats/import_testing.h"
@@ -36,6 +37,14 @@ std::vector<i16> SoundIn(std::span<const u8> stream, std::size_t frameSize) {
       sound.insert(sound.end(), stereo.begin(),
                    stereo.begin() + 2 * DecodeAudio(stream, 0, stereo)->samples);
   return sound;
+}
+
+template <class Value>
+void Describe(Bytes& description, FourCC id, const Value& value) {
+  const OwnedHandle handle = NewHandle(description);
+  HostImageDescSetProperty(handle.Get(), 'idsc', id, sizeof value, &value);
+  const std::span<const u8> described = HandleBytes(handle.Get());
+  description.assign(described.begin(), described.end());
 }
 
 // A picture of 24 bits, four times as wide and as high.
@@ -307,11 +316,8 @@ TEST_F(DvExporter, PicturesOfAnotherShapeAreFittedOnlyOnRequest) {
                                                     {"lett", 0, true},
                                                     {"lett", 40, false}}) {
     ScriptedSource pictures = Frames(k525, 1);
-    const OwnedHandle description = NewHandle(pictures.descriptions[0]);
-    const u32 aspect[2] = {horizontal, horizontal == 10 ? 11u : 33u};
-    if (horizontal != 0) HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', 8, aspect);
-    const std::span<const u8> described = HandleBytes(description.Get());
-    pictures.descriptions[0].assign(described.begin(), described.end());
+    const PixelAspect aspect{horizontal, horizontal == 10 ? 11u : 33u};
+    if (horizontal != 0) Describe(pictures.descriptions[0], 'pasp', aspect);
     SetAtom(0, 'scam', {scaling, scaling + 4});
     ASSERT_EQ(pictures.AddTo(Exporter()) | ExportSources(), kSuccess);
     EXPECT_EQ(FileBytes() == pictures.samples[0].bytes, copied) << horizontal;
@@ -319,17 +325,28 @@ TEST_F(DvExporter, PicturesOfAnotherShapeAreFittedOnlyOnRequest) {
 }
 
 TEST_F(DvExporter, PicturesKeepTheShapeInWhichTheMovieShowsThem) {
-  const OwnedMovie movie = NewTestMovie();
-  AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('raw ', 16, 12, 24),
-             {{Bytes(3 * 16 * 12, 255), 24}}, 32);
-  SetAtom(0, 'scam', {'l', 'e', 't', 't'});
-  ASSERT_EQ(Export(movie.get()), kSuccess);
   const auto expectRows = [&](std::initializer_list<std::pair<int, int>> levels) {
     const Bytes frame = PixelsShownAt(Imported(file_).get(), 0);
     for (const auto& [row, level] : levels)
       EXPECT_NEAR(frame.at(3 * (720 * row + 360)), level, 16) << row;
   };
-  expectRows({{60, 0}, {240, 255}, {420, 0}});
+  SetAtom(0, 'scam', {'l', 'e', 't', 't'});
+  Bytes description = TestImageDescription('raw ', 16, 12, 24);
+  const ScriptedSource::Sample white{Bytes(3 * 16 * 12, 255), 24};
+  for (const bool tellsOfSquarePixels : {false, true}) {
+    if (tellsOfSquarePixels) Describe(description, 'pasp', PixelAspect{1, 1});
+    const OwnedMovie movie = NewTestMovie();
+    AddTrackOf(movie.get(), 'vide', 600, description, {{white.bytes, 24}}, 32);
+    ASSERT_EQ(Export(movie.get()), kSuccess);
+    expectRows({{60, 0}, {240, 255}, {420, 0}});
+  }
+
+  // Stored in whole blocks: what is shown is the clean aperture.
+  Describe(description, 'clap', CleanAperture{{16, 1}, {10, 1}, {0, 1}, {0, 1}});
+  ScriptedSource blocks{'vide', 600, {description}, {white}};
+  blocks.Answer('swid', Fixed{16 << 16}).Answer('shgt', Fixed{10 << 16}).AddTo(Exporter());
+  ASSERT_EQ(ExportSources(), kSuccess);
+  expectRows({{20, 0}, {60, 255}, {420, 255}, {460, 0}});
 
   // A client may know the size of DV frames. Its pictures are square pixels all the same.
   ScriptedSource square{'vide', 600, {TestImageDescription('raw ', 64, 48, 24)}};

@@ -40,13 +40,19 @@ bool HasShapeOf(ImageDescHandle description, const StreamKind& kind) {
 }
 
 Status DescribeShape(ImageDescHandle description, formats::OutputSize shown) {
+  PixelAspect pixel{1, 1};
+  Read(description, 'pasp', pixel);
+  if (pixel.horizontal != pixel.vertical) return kSuccess;
+  // Film that is stored in whole blocks shows less than it stores.
+  u32 width = 0, height = 0;
+  Read(description, 'disw', width);
+  Read(description, 'dish', height);
+  if (u64{width} * shown.height == u64{height} * shown.width) return kSuccess;
+
   const ImageFormatDesc& stored = DescriptionOf(description);
-  PixelAspect pixel{};
-  if (Read(description, 'pasp', pixel)) return kSuccess;
   pixel = {static_cast<u32>(shown.width * stored.height),
            static_cast<u32>(shown.height * stored.width)};
-  const bool isKnown = pixel.horizontal != 0 && pixel.vertical != 0;
-  if (!isKnown || pixel.horizontal == pixel.vertical) return kSuccess;
+  if (pixel.horizontal == 0 || pixel.vertical == 0) return kSuccess;
   return HostImageDescSetProperty(description, 'idsc', 'pasp', sizeof pixel, &pixel);
 }
 

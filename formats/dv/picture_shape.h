@@ -12,8 +12,8 @@ constexpr bool KeepsShape(FourCC scaling) { return scaling == 'lett' || scaling 
 // Whether the pixels have the shape of the stream's own, or do not tell theirs.
 bool HasShapeOf(ImageDescHandle description, const StreamKind& kind);
 
-// A description that does not tell the shape of its pixels gets the one in which the source shows
-// its pictures.
+// A description that tells of no pixels but square ones, as many programs write it whatever the
+// shape, gets the shape in which the source shows its pictures.
 Status DescribeShape(ImageDescHandle description, formats::OutputSize shown);
 
 // Whether pictures of two fields get another height. That would mix lines of both, and all that
