@@ -356,46 +356,71 @@ TEST_F(DvExporter, PicturesKeepTheShapeInWhichTheMovieShowsThem) {
   expectRows({{8, 255}, {240, 255}, {472, 255}});
 }
 
-// Whose upper field is black, and whose lower one is white.
+// Whose even rows are black, and whose odd ones are white.
+Bytes PictureOfTwoFields(i16 rows) {
+  Bytes picture(3 * 720 * rows);
+  for (std::size_t i = 0; i < picture.size(); ++i) picture[i] = i / (3 * 720) % 2 * 255;
+  return picture;
+}
+// The same as 'rpza', in blocks of 4 x 4 pixels and two colours.
+Bytes CompressedPictureOfTwoFields(i16 rows) {
+  Bytes picture(4);
+  for (int block = 0; block < 720 / 4 * ((rows + 3) / 4); ++block)
+    picture.insert(picture.end(), {0xC0, 0x7F, 0xFF, 0, 0, 0, 0xFF, 0, 0xFF});
+  StoreBig(picture.data(), 0xE1000000 | static_cast<u32>(picture.size()));
+  return picture;
+}
+
 TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
-  constexpr u8 kFields[] = {2, 14};
-  constexpr u32 kUsual[] = {10, 11}, kWide[] = {40, 33}, kClean[] = {704, 1, 480, 1, 0, 1, 0, 1};
+  enum Lower { kBlack = -1, kMixed, kWhite };
+  enum Way { kSessions, kCompressed, kSequences, kJoinedClips };
+  constexpr u8 kLowerFirst = 14, kUpperFirst = 9;
+  constexpr PixelAspect kUsual{10, 11}, kWide{40, 33};
   const struct {
     const char* name;
     const StreamKind& kind;
-    const u32* aspect;
+    i16 rows;
+    u8 order;
+    PixelAspect aspect;
     const char* scaling;
-    bool wide, keepsFields;
-  } cases[] = {{"another system", k625, kUsual, "\0\0\0\0", false, false},
-               {"bars above and below", k525, kWide, "lett", false, false},
-               {"cut above and below", k525, kUsual, "trim", true, false},
-               {"bars at the sides", k525, kUsual, "lett", true, true},
-               {"as it was", k525, kUsual, "\0\0\0\0", false, true}};
+    FourCC apertureMode;
+    bool wide;
+    Lower lowerRows;
+  } cases[] = {
+      {"another system", k625, 480, kLowerFirst, kUsual, "\0\0\0\0", 0, false, kMixed},
+      {"bars above and below", k525, 480, kLowerFirst, kWide, "lett", 0, false, kMixed},
+      {"cut above and below", k525, 480, kLowerFirst, kUsual, "trim", 0, true, kMixed},
+      {"bars at the sides", k525, 480, kLowerFirst, kUsual, "lett", 0, true, kWhite},
+      {"as it was", k525, 480, kLowerFirst, kUsual, "\0\0\0\0", 0, false, kWhite},
+      {"captured", k525, 486, kLowerFirst, kUsual, "lett", 0, false, kWhite},
+      {"upper field first", k525, 486, kUpperFirst, kUsual, "lett", 0, false, kBlack},
+      {"clean aperture", k525, 486, kLowerFirst, kUsual, "\0\0\0\0", 'clea', false, kWhite}};
   for (const auto& c : cases)
-    for (const Bool8 sequences : {0, 1}) {
-      if (sequences && c.scaling[0] != 0) continue;  // which add no bars
-      SCOPED_TRACE(testing::Message() << c.name << ", " << +sequences);
+    for (const Way way : {kSessions, kCompressed, kSequences}) {
+      if (way > kCompressed && (c.scaling[0] != 0 || c.apertureMode != 0)) continue;
+      SCOPED_TRACE(testing::Message() << c.name << ", " << way);
       Reopen(false);
-      const OwnedHandle description = NewHandle(TestImageDescription('raw ', 720, 480, 24));
-      HostImageDescSetProperty(description.Get(), 'idsc', 'fiel', sizeof kFields, kFields);
-      HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', 8, c.aspect);
-      HostImageDescSetProperty(description.Get(), 'idsc', 'clap', sizeof kClean, kClean);
-      const std::span<const u8> described = HandleBytes(description.Get());
-      ScriptedSource pictures{'vide', 2997, {{described.begin(), described.end()}}};
-      pictures.samples = {{Bytes(3 * 720 * 480), 100}};
-      for (std::size_t i = 0; i < pictures.samples[0].bytes.size(); ++i)
-        pictures.samples[0].bytes[i] = i / (3 * 720) % 2 * 255;
+      const FourCC codec = way == kCompressed ? 'rpza' : 'raw ';
+      Bytes description = TestImageDescription(codec, 720, c.rows, 24);
+      Describe(description, 'fiel', Fields{2, c.order});
+      Describe(description, 'pasp', c.aspect);
+      Describe(description, 'clap', CleanApertureOf(System::k525x60));
+      const Bytes picture =
+          way == kCompressed ? CompressedPictureOfTwoFields(c.rows) : PictureOfTwoFields(c.rows);
+      const OwnedMovie movie = NewTestMovie();
+      AddTrackOf(movie.get(), 'vide', 600, description, {{picture, 24}});
+      HostTrackSetProperty(movie.get(), 'visu', 'apmd', sizeof c.apertureMode, &c.apertureMode);
 
       SetAtom(0, 'scam', {c.scaling, c.scaling + 4});
       Choose(c.kind, 48000);
-      ASSERT_EQ(Set('vseq', sequences) | Put('dvco', '16x9', Bool8{c.wide}) |
-                    pictures.AddTo(Exporter()) | ExportSources(),
+      ASSERT_EQ(Set('vseq', Bool8{way == kSequences}) | Put('dvco', '16x9', Bool8{c.wide}) |
+                    Export(movie.get()),
                 kSuccess);
       const Bytes frame = PixelsShownAt(Imported(file_).get(), 0);
-      for (std::size_t row = 200; row < 280; ++row) {
-        const int level = frame.at(3 * (720 * row + 360)),
-                  next = frame.at(3 * (720 * (row + 1) + 360));
-        ASSERT_EQ(std::abs(level - next) > 128, c.keepsFields) << row;
+      for (std::size_t upper = 200; upper < 280; upper += 2) {
+        const int contrast =
+            frame.at(3 * (720 * (upper + 1) + 360)) - frame.at(3 * (720 * upper + 360));
+        ASSERT_EQ(contrast / 128, c.lowerRows) << upper;
       }
     }
 }

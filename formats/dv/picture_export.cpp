@@ -39,6 +39,7 @@ class SessionRoad final : public PictureRoad {
     if (!description_) return kOutOfMemory;
     if (KeepsShape(scaling_))
       if (const Status status = DescribeShape(description_.Get(), shown_)) return status;
+    if (const Status status = KeepFieldOrder(description_.Get(), kind_)) return status;
     deinterlaces_ = isCompressed_ = MixesFields(description_.Get(), kind_, scaling_);
     const Status status = BeginEncoder();
     return status ? status : BeginDecoder();
@@ -68,6 +69,8 @@ class SessionRoad final : public PictureRoad {
     OwnedKW<KWDictionary> attributes;
     if (const Status status = exporting::CopyBufferAttributes(encoder_.Get(), attributes))
       return status;
+    // In their own size: only the encoder knows which rows have to stay.
+    if (const Status status = exporting::AdaptForDecoding(attributes.get(), true)) return status;
     exporting::OwnedDecompressionOptions options;
     if (const Status status = HostDecompressionOptionsNew(nullptr, options.Out())) return status;
     const auto set = [&](FourCC id, u32 value) {

@@ -14,19 +14,19 @@ bool Read(ImageDescHandle description, FourCC id, Value& value) {
          kSuccess;
 }
 
-// How many times as high the pictures become. Where they keep their shape, the clean aperture is
-// fitted into the frame's.
+// How many times as high the pictures become.
 f64 HeightScale(ImageDescHandle description, const StreamKind& kind, FourCC scaling) {
-  const f64 height = PictureHeight(kind.system);
-  if (!KeepsShape(scaling)) return height / DescriptionOf(description).height;
+  const bool fitsCleanAperture = KeepsShape(scaling) || scaling == 'sc2c';
+  u32 ownWidth = 1, ownHeight = 1;
+  Read(description, fitsCleanAperture ? 'dish' : 'ench', ownHeight);
+  const f64 filling = f64(PictureHeight(kind.system)) / ownHeight;
+  if (!KeepsShape(scaling)) return filling;
 
   const Fraction clean = CleanApertureOf(kind.system).width;
   const PixelAspect pixel = PixelAspectOf(kind.system, kind.picture);
   const f64 width = f64(clean.numerator) / clean.denominator * pixel.horizontal / pixel.vertical;
-  u32 ownWidth = 1, ownHeight = 1;
   Read(description, 'disw', ownWidth);
-  Read(description, 'dish', ownHeight);
-  const auto [smaller, larger] = std::minmax({width / ownWidth, height / ownHeight});
+  const auto [smaller, larger] = std::minmax({width / ownWidth, filling});
   return scaling == 'lett' ? smaller : larger;
 }
 
@@ -54,6 +54,26 @@ Status DescribeShape(ImageDescHandle description, formats::OutputSize shown) {
            static_cast<u32>(shown.height * stored.width)};
   if (pixel.horizontal == 0 || pixel.vertical == 0) return kSuccess;
   return HostImageDescSetProperty(description, 'idsc', 'pasp', sizeof pixel, &pixel);
+}
+
+Status KeepFieldOrder(ImageDescHandle description, const StreamKind& kind) {
+  const i32 height = PictureHeight(kind.system);
+  Fields fields{};
+  CleanAperture clean{};
+  Read(description, 'fiel', fields);
+  if (fields.count == 1 || !Read(description, 'clap', clean) ||
+      clean.height.numerator != u64{clean.height.denominator} * height)
+    return kSuccess;
+
+  auto& [offset, denominator] = clean.verticalOffset;
+  denominator = std::max(denominator, 1u);
+  const f64 firstRow = (DescriptionOf(description).height - height) / 2.0 +
+                       f64(static_cast<i32>(offset)) / denominator;
+  const bool beginsWithUpper = std::lround(firstRow) % 2 == 0,
+             upperComesFirst = fields.order == 1 || fields.order == 9;
+  if (firstRow < 1 || beginsWithUpper != upperComesFirst) return kSuccess;
+  offset -= denominator;
+  return HostImageDescSetProperty(description, 'idsc', 'clap', sizeof clean, &clean);
 }
 
 bool MixesFields(ImageDescHandle description, const StreamKind& kind, FourCC scaling) {

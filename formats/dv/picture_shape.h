@@ -16,6 +16,10 @@ bool HasShapeOf(ImageDescHandle description, const StreamKind& kind);
 // shape, gets the shape in which the source shows its pictures.
 Status DescribeShape(ImageDescHandle description, formats::OutputSize shown);
 
+// A clean aperture as high as the frame keeps its rows. The stream shows the lower field first, so
+// it has to begin with the field that comes second.
+Status KeepFieldOrder(ImageDescHandle description, const StreamKind& kind);
+
 // Whether pictures of two fields get another height. That would mix lines of both, and all that
 // moves would be there twice.
 bool MixesFields(ImageDescHandle description, const StreamKind& kind, FourCC scaling);
