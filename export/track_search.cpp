@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "host/handle_bytes.h"
 #include "host/media.h"
 #include "host/media_handler_calls.h"
 
@@ -67,6 +68,17 @@ bool PlaysAtNormalSpeed(Track track) {
   for (i32 time = 0; time >= 0;
        HostTrackFindNextTime(track, kNextEdit, time, kNormalRate, &time, nullptr))
     if (HostTrackTimeQuery(track, time) != kNormalRate) return false;
+  return true;
+}
+
+bool AreDescribedAs(Track track, const std::function<bool(ImageDescHandle)>& isSuch) {
+  const Media media = HostTrackMedia(track);
+  const OwnedHandle description = NewHandle({});
+  for (i32 index = HostMediaGetSampleDescriptionCount(media); index > 0; --index) {
+    HostMediaGetSampleDescription(media, index, description.Get());
+    if (HostMovieError() == kOutOfMemory) throw std::bad_alloc();
+    if (!isSuch(description.Get())) return false;
+  }
   return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "host/tracks.h"
@@ -28,6 +29,9 @@ Tracks SeenTracks(Movie movie);
 
 // In each of its edits.
 bool PlaysAtNormalSpeed(Track track);
+
+// Whether all of a track's image descriptions are such.
+bool AreDescribedAs(Track track, const std::function<bool(ImageDescHandle)>& isSuch);
 
 // The tracks of a media type that others name as their chapters, each once.
 Tracks ChapterTracks(Movie movie, FourCC mediaType);

@@ -70,8 +70,23 @@ class RenderingSource final : public VideoSource {
     if (const Status status =
             HostImageDescFromPixmap(HostOffscreenPixmap(world.Get()), description_.Out()))
       return status;
+    if (const Status status = DescribeFields(box.bottom - box.top)) return status;
     world_ = std::move(world);
     return kSuccess;
+  }
+
+  // Drawn pictures have the fields of the movie's own if all have them, and keep their rows.
+  Status DescribeFields(i32 height) {
+    u8 fields[2]{};  // their number and their order
+    const auto hasTwoFields = [&](ImageDescHandle description) {
+      fields[0] = 0;
+      HostImageDescGetProperty(description, 'idsc', 'fiel', sizeof fields, fields, nullptr);
+      return fields[0] == 2 && DescriptionOf(description).height == height;
+    };
+    for (const Track track : EnabledTracksOfType(movie_, 'vide'))
+      if (!AreDescribedAs(track, hasTwoFields)) return kSuccess;
+    if (fields[0] == 0) return kSuccess;
+    return HostImageDescSetProperty(description_.Get(), 'idsc', 'fiel', sizeof fields, fields);
   }
 
   Status Draw(i64 time) {

@@ -7,7 +7,7 @@
 #include "export/sources/text_source.h"
 #include "export/sources/video_choice.h"
 #include "host/drawing.h"
-#include "host/image_records.h"
+#include "host/images.h"
 #include "host/offscreens.h"
 #include "host/settings_calls.h"
 
@@ -205,6 +205,42 @@ TEST_F(SourcesTest, WhatIsDrawnEndsWithThePictures) {
     ExportDataRequest request;
     ASSERT_EQ(source_.Fetch(119, request), kSuccess);
     EXPECT_EQ(source_.Fetch(120, request), kEndOfData);
+  }
+}
+
+TEST_F(SourcesTest, WhatIsDrawnHasTwoFieldsIfAllOfItsFilmHas) {
+  using Fields = std::array<u8, 2>;
+  constexpr Fields kNone{}, kTape{2, 9}, kOtherTape{2, 14}, kProgressive{1, 0};
+  const struct {
+    const char* third;
+    Fields fields;
+    i16 height;
+    bool hasSamples;
+    Fields expected;
+  } cases[] = {{"another tape", kOtherTape, 24, true, kOtherTape},
+               {"a photograph", kNone, 24, true, kNone},
+               {"a progressive film", kProgressive, 24, true, kNone},
+               {"a smaller tape", kOtherTape, 12, true, kNone},
+               {"no samples", kNone, 24, false, kTape}};
+  const auto addFilm = [&](Fields fields, i16 height, bool hasSamples) {
+    const OwnedHandle handle = NewHandle(TestImageDescription('raw ', 32, height, 24));
+    if (fields != kNone)
+      HostImageDescSetProperty(handle.Get(), 'idsc', 'fiel', sizeof fields, &fields);
+    const std::vector<u8> description(HandleBytes(handle.Get()).begin(),
+                                      HandleBytes(handle.Get()).end());
+    std::vector<TestSamples> samples;
+    if (hasSamples) samples.push_back({TestPicture(32, height, 0), 24});
+    AddTrackOf(movie_.get(), 'vide', 600, description, samples);
+  };
+  for (const auto& c : cases) {
+    Dispose();
+    movie_ = NewTestMovie();
+    for (int clip = 0; clip < 2; ++clip) addFilm(kTape, 24, true);
+    addFilm(c.fields, c.height, c.hasSamples);
+    ASSERT_EQ(Open('vide'), kSuccess);
+    Fields fields{};
+    HostImageDescGetProperty(Fetch(0).description, 'idsc', 'fiel', sizeof fields, &fields, nullptr);
+    EXPECT_EQ(fields, c.expected) << c.third;
   }
 }
 

@@ -6,7 +6,6 @@
 #include "export/sources/video_source.h"
 #include "host/arithmetic.h"
 #include "host/drawing.h"
-#include "host/handle_bytes.h"
 #include "host/image_records.h"
 #include "host/media.h"
 
@@ -55,15 +54,10 @@ bool IsUpright(Movie movie, Track track, bool mayBeScaled) {
 bool HasStoredSize(Track track) {
   Fixed width = 0, height = 0;
   HostTrackGetDimensions(track, &width, &height);
-  const Media media = HostTrackMedia(track);
-  const OwnedHandle description = NewHandle({});
-  for (i32 index = HostMediaGetSampleDescriptionCount(media); index > 0; --index) {
-    HostMediaGetSampleDescription(media, index, description.Get());
-    if (HostMovieError() == kOutOfMemory) throw std::bad_alloc();
-    const ImageFormatDesc& format = DescriptionOf(description.Get());
-    if (width != format.width << 16 || height != format.height << 16) return false;
-  }
-  return true;
+  return AreDescribedAs(track, [&](ImageDescHandle description) {
+    const ImageFormatDesc& format = DescriptionOf(description);
+    return width == format.width << 16 && height == format.height << 16;
+  });
 }
 
 bool IsMasked(Movie movie, Track track) {

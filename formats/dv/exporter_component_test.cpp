@@ -396,7 +396,7 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
       {"upper field first", k525, 486, kUpperFirst, kUsual, "lett", 0, false, kBlack},
       {"clean aperture", k525, 486, kLowerFirst, kUsual, "\0\0\0\0", 'clea', false, kWhite}};
   for (const auto& c : cases)
-    for (const Way way : {kSessions, kCompressed, kSequences}) {
+    for (const Way way : {kSessions, kCompressed, kSequences, kJoinedClips}) {
       if (way > kCompressed && (c.scaling[0] != 0 || c.apertureMode != 0)) continue;
       SCOPED_TRACE(testing::Message() << c.name << ", " << way);
       Reopen(false);
@@ -408,7 +408,8 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
       const Bytes picture =
           way == kCompressed ? CompressedPictureOfTwoFields(c.rows) : PictureOfTwoFields(c.rows);
       const OwnedMovie movie = NewTestMovie();
-      AddTrackOf(movie.get(), 'vide', 600, description, {{picture, 24}});
+      for (int track = 0; track < (way == kJoinedClips ? 2 : 1); ++track)
+        AddTrackOf(movie.get(), 'vide', 600, description, {{picture, 24}});
       HostTrackSetProperty(movie.get(), 'visu', 'apmd', sizeof c.apertureMode, &c.apertureMode);
 
       SetAtom(0, 'scam', {c.scaling, c.scaling + 4});
