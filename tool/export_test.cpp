@@ -292,6 +292,12 @@ TEST_F(ExportCommand, WhatIsInterruptedLeavesNoFile) {
     }
 }
 
+TEST_F(ExportCommand, WhatFindsNeitherRoomNorListenerLeavesNoFile) {
+  RunCommand("cd " + Quote(folder_.Path()) + "; ulimit -f 9; " +
+             Quote(ProgramFolder() / "lumetra") + " demo out.mov 2>&1 | :");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 1);
+}
+
 TEST_F(ExportCommand, AnInterruptEndsTheWaitForInput) {
   const std::string lumetra =
       "env --default-signal=INT --ignore-signal=ALRM " + Quote(ProgramFolder() / "lumetra");

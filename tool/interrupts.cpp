@@ -45,6 +45,9 @@ void DeferInterrupts() {
 #ifndef _WIN32
   Defer(SIGHUP);
   SetHandler(SIGALRM, NoteInterrupt);
+  // A reader that has gone, and a limit for the size of files: the write that fails tells as well.
+  SetHandler(SIGPIPE, SIG_IGN);
+  SetHandler(SIGXFSZ, SIG_IGN);
 #endif
 }
 
