@@ -22,7 +22,7 @@ constexpr Status kFileInUse = -47;
 constexpr Status kCannotOpenFile = -54;
 constexpr Status kResourceMissing = -192;
 constexpr Status kResourceFileMissing = -193;
-constexpr Status kFileTooLarge = -1309;  // for the sizes or counts of its format
+constexpr Status kFileTooLarge = -1309;  // for its format, or for the disk's
 constexpr Status kPathTooLong = -2110;
 constexpr Status kFileOffsetTooLarge = -2125;  // beyond 4 GB, for a handler with 32-bit offsets
 

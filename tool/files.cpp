@@ -1,7 +1,6 @@
 #include "tool/files.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <fstream>
 
 #include "os/files.h"
@@ -12,9 +11,7 @@
 
 namespace {
 
-Status WriteStatus(bool success) {
-  return success ? kSuccess : errno == ENOSPC ? kDiskFull : kWriteFailed;
-}
+Status WriteStatus(bool success) { return success ? kSuccess : WriteFailure(); }
 
 Status Write(const std::filesystem::path& file, std::span<const u8> bytes) {
   std::ofstream output(file, std::ios::binary);

@@ -166,9 +166,10 @@ TEST_F(MovieCommand, APictureReplacesAnOlderFileOnlyWhenItIsWhole) {
   ASSERT_EQ(Run("movie a.mov 0.ppm").code, 0);
   const std::string lumetra = Quote(ProgramFolder() / "lumetra");
   for (const char* command : {" frame a.mov 0 old", " convert 0.ppm old"}) {
-    const ProgramResult result = RunCommand("cd " + Quote(folder_.Path()) +
-                                            "; trap '' XFSZ; ulimit -f 0; " + lumetra + command);
+    const ProgramResult result =
+        RunCommand("cd " + Quote(folder_.Path()) + "; ulimit -f 0; " + lumetra + command + " 2>&1");
     EXPECT_EQ(result.code, 1) << command;
+    EXPECT_NE(result.output.find("any on this disk"), std::string::npos) << result.output;
     EXPECT_EQ(Read("old"), (std::vector<u8>{'o', 'l', 'd'})) << command;
   }
   EXPECT_NE(Run("frame a.mov 0 /dev/full").output.find("the disk is full"), std::string::npos);

@@ -21,7 +21,7 @@ std::string ReasonOf(Status status) {
     case kDiskFull:
       return "the disk is full";
     case kFileTooLarge:
-      return "it would be larger than such a file can be";
+      return "it would be larger than such a file, or any on this disk, can be";
     case kReadFailed:
       return "the file is cut short, or the disk failed";
     case kEndOfData:

@@ -88,7 +88,7 @@ fs::path StagingFolder::PlaceOf(const fs::path& written) const {
 Status StagingFolder::Error() const {
   if (!error_) return kSuccess;
   return error_ == std::errc::operation_canceled          ? kCancelled
-         : error_ == std::errc::no_space_on_device        ? kDiskFull
+         : WriteFailure(error_) == kDiskFull              ? kDiskFull
          : error_ == std::errc::no_such_file_or_directory ? kFileNotFound
          : error_ == std::errc::filename_too_long         ? kPathTooLong
          : error_ == std::errc::invalid_seek              ? kNoHandler

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <optional>
 
+#include "os/files.h"
 #include "standin/system/disk.h"
 
 namespace {

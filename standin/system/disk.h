@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cerrno>
 #include <utility>
 
 #include "support/status.h"
@@ -30,6 +29,3 @@ class Disk {
 };
 
 inline Disk disk;
-
-// Why the system has just failed to write.
-inline Status WriteFailure() { return errno == ENOSPC ? kDiskFull : kWriteFailed; }

@@ -1,0 +1,9 @@
+#include "os/files.h"
+
+Status WriteFailure(std::error_code error) {
+#ifdef EDQUOT  // Windows has none
+  if (error.value() == EDQUOT) return kDiskFull;
+#endif
+  if (error == std::errc::no_space_on_device) return kDiskFull;
+  return error == std::errc::file_too_large ? kFileTooLarge : kWriteFailed;
+}
