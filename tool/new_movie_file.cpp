@@ -73,7 +73,7 @@ void NewMovieFile::Finish() {
   if (error_ != kSuccess || !Note(CallDataHandlerStoreMovie(handler_.Get(), movie_.get(), 0)))
     return;
   movie_.reset();  // Windows renames no open file
-  CallDataHandlerCloseForWrite(handler_.Get());
+  if (!Note(CallDataHandlerCloseForWrite(handler_.Get()))) return;
   folder_.MoveOut();
   Note(folder_.Error());
 }

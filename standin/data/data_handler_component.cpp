@@ -110,8 +110,8 @@ ComponentResult OpenFor(DataHandler* handler) {
 
 template <SharedPlace DataHandler::*Side>
 ComponentResult CloseSide(DataHandler* handler) {
-  handler->*Side = nullptr;
-  return kSuccess;
+  const SharedPlace place = std::exchange(handler->*Side, nullptr);
+  return place ? place->Close() : kSuccess;
 }
 
 template <class Size>

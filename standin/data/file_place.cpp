@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <fstream>
 #include <optional>
+#include <utility>
 
 #include "os/files.h"
 #include "standin/system/disk.h"
@@ -58,6 +59,15 @@ class FilePlace final : public DataPlace {
     if (const Status status = disk.AdmitWrite()) return status;
     stream_.seekp(static_cast<std::streamoff>(offset));
     stream_.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+    return stream_ ? kSuccess : WriteFailure();
+  }
+
+  Status Close() override {
+    const bool written = std::exchange(openFor_, std::nullopt) == PlaceAccess::kWrite;
+    stream_.clear();
+    stream_.close();
+    if (!written) return kSuccess;
+    if (const Status status = disk.AdmitWrite()) return status;
     return stream_ ? kSuccess : WriteFailure();
   }
 

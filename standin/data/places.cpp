@@ -25,6 +25,11 @@ bool DataPlace::Holds(u64 offset, u64 count) {
   return Size(size) == kSuccess && Fits(offset, count, size);
 }
 
+Status DataPlace::WriteWhole(std::span<const u8> bytes) {
+  const Status status = Write(0, bytes);
+  return status ? status : Close();
+}
+
 u64 NumberOfPlace(const SharedPlace& place) {
   if (place->number_ == 0) {
     numberedPlaces[++lastNumber] = place;

@@ -27,10 +27,15 @@ class DataPlace {
   virtual Status Read(u64 offset, std::span<u8> bytes) = 0;
   // A gap behind the end becomes zeros.
   virtual Status Write(u64, std::span<const u8>) { return kCannotOpenFile; }
+  // Some disks take every write, and tell only here that there was no room. The next transfer opens
+  // the place again.
+  virtual Status Close() { return kSuccess; }
   // Whether both stand for the same bytes.
   virtual bool IsSame(const DataPlace& other) const { return this == &other; }
 
   bool Holds(u64 offset, u64 count);
+  // Writes from the beginning on, and closes.
+  Status WriteWhole(std::span<const u8> bytes);
 
  private:
   friend u64 NumberOfPlace(const std::shared_ptr<DataPlace>& place);

@@ -22,7 +22,8 @@ Status ReadAll(DataPlace& place, std::vector<u8>& bytes) {
 // The file is cut last, so that a write that is refused leaves it as it was.
 Status Store(const std::filesystem::path& path, const ResourceSet& resources) {
   const std::vector<u8> bytes = ResourceBytes(resources);
-  if (const Status status = NewFilePlace(path, PlaceAccess::kWrite)->Write(0, bytes)) return status;
+  if (const Status status = NewFilePlace(path, PlaceAccess::kWrite)->WriteWhole(bytes))
+    return status;
   std::error_code error;
   std::filesystem::resize_file(path, bytes.size(), error);
   return error ? kWriteFailed : kSuccess;

@@ -79,7 +79,7 @@ ComponentResult Close(GraphicsExporter* exporter, Instance) { return FreeInstanc
 // Leaves no part of a file.
 Status WriteFile(const DataReference& output, FourCC type, std::span<const u8> file) {
   if (const Status status = CreateStorage(output, {type, 0})) return status;
-  const Status status = PlaceOf(output, PlaceAccess::kWrite)->Write(0, file);
+  const Status status = PlaceOf(output, PlaceAccess::kWrite)->WriteWhole(file);
   if (status != kSuccess) DeleteStorage(output);
   return status;
 }

@@ -65,9 +65,20 @@ Status FromDataRef(Movie* movie, i16 flags, i16* id, Handle dataRef, FourCC type
   });
 }
 
+// Samples may have gone into the file through another place than the one that the movie goes
+// through, and a disk may tell each only of its own writes.
+Status CloseSamples(const MovieRecord& movie) {
+  for (const auto& track : movie.tracks)
+    if (track->media && track->media->addingTo)
+      if (const Status status = track->media->addingTo->Close()) return status;
+  return kSuccess;
+}
+
 Status Store(MovieRecord& movie, Instance handler) {
   const SharedPlace file = PlaceWrittenBy(handler);
-  return file ? StoreMovie(movie, FindPacketSize, *file) : kFileNotOpen;
+  if (!file) return kFileNotOpen;
+  if (const Status status = CloseSamples(movie)) return status;
+  return StoreMovie(movie, FindPacketSize, *file);
 }
 
 Status WriteWithProgress(MovieRecord& movie, const FlatFile& flat, DataPlace& file) {
@@ -77,7 +88,8 @@ Status WriteWithProgress(MovieRecord& movie, const FlatFile& flat, DataPlace& fi
   };
   tell(kProgressOpen, 0);
   const ScopeExit close([&] { tell(kProgressClose, kFixedOne); });
-  return flat.WriteTo(file, [&](Fixed done) { return tell(kProgressUpdate, done); });
+  const Status status = flat.WriteTo(file, [&](Fixed done) { return tell(kProgressUpdate, done); });
+  return status ? status : file.Close();
 }
 
 // What was there stays unless writing begins; what was written goes unless all is well.
