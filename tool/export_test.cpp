@@ -258,7 +258,7 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
            {"in.mov new.avi --sound QDM2", 1, "is not written into such a file"},
            {"in.mov old.mov --fps 0", 2, "--fps: needs a number above 0"},
            {"in.mov old.mov --system pal", 1, "means nothing"},
-           {"old.mov new.avi", 1, "it is none of .dv .flc .mov .sfil"},
+           {"old.mov new.avi", 1, "it is none of .dv .flc .mov .sfil, or is cut short\n"},
            {"in.mov nowhere/old.mov", 1, "no such file or folder"},
            {"gone.mov old.mov", 1, "cannot be opened"},
            {"in.mov old.mov --system secam", 2, "--system: needs ntsc or pal, not secam\nUsage"},

@@ -29,7 +29,7 @@ OwnedMovie ReadMovieFile(const char* name) {
   std::error_code missing;
   if (status == kReadFailed && is_other(PathOf(name), missing)) status = kNoHandler;
   if (status == kNoMovieInFile)
-    Fail(name, "cannot be opened: it is none of" + OpenedExtensions());
+    Fail(name, "cannot be opened: it is none of" + OpenedExtensions() + ", or is cut short");
   else if (status != kSuccess)
     Fail(name, "cannot be opened: " + ReasonOf(status, PathOf(name)));
   return movie;
