@@ -108,16 +108,18 @@ Status MovieSource::Open(const Selection& selection, SettingsQuery settings, Tra
   hidden_ = std::move(hidden);
 
   const TracksOnShow onShow = Show();
-  const i32 movieScale = HostTimeScale(movie_);
+  const i32 movieScale = HostTimeScale(movie_), endOfContent = EndOfContent();
   start_ = selection.start;
-  end_ = std::max(std::min<i64>(start_ + selection.duration, EndOfContent()), start_);
+  end_ = std::max(std::min<i64>(start_ + selection.duration, endOfContent), start_);
+  const bool isEmpty = end_ == start_, endsWithin = !isEmpty && end_ < endOfContent;
+  const i64 lastUnit = end_ - 1;
   if (NeedsOwnCopy())
     if (const Status status = TurnToOwnCopy()) return status;
 
   if (const Status status = ChooseScale()) return status;
-  const bool isEmpty = end_ == start_;
   start_ = Rescaled(start_, movieScale, scale_);
   end_ = isEmpty ? start_ : RescaledUp(end_, movieScale, scale_);
+  if (endsWithin && movieScale >= kFineScale) EndAfter(Rescaled(lastUnit, movieScale, scale_));
   return std::in_range<i32>(end_ - start_) ? kSuccess : kBadTime;
 }
 

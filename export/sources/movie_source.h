@@ -18,6 +18,7 @@ struct Selection {
 };
 
 constexpr u32 kHighQualityPlayback = 0x100;  // a playback flag of movies
+constexpr i32 kFineScale = 600;  // in coarser ones whole pictures may lie between two units
 
 // A second, active movie over the same samples, and the track that stands for another in it.
 Status CopyMovie(Movie movie, OwnedMovie& copy);
@@ -72,6 +73,9 @@ class MovieSource {
   virtual i32 ScaleOfCopy() const;
   // Where that which the source reads ends, in movie time.
   virtual i32 EndOfContent() const;
+  // For a range that ends within the content: the time is that of its last unit of movie time. What
+  // the movie shows only behind it may be left out, by an earlier end_.
+  virtual void EndAfter(i64) {}
   virtual Status Answer(FourCC code, void* value);
   // Whether the request is for what follows the last sample, be its time rounded beyond the end.
   virtual bool GoesOn(const ExportDataRequest&) const { return false; }

@@ -27,7 +27,6 @@ class RenderingSource final : public VideoSource {
   // A movie whose pictures change between its units would lose some, or show them late. So would
   // frames of a chosen rate that begin there.
   bool NeedsOwnCopy() const override {
-    constexpr i32 kFineScale = 600;
     const i32 scale = HostTimeScale(movie_);
     const auto changesBetweenUnits = [scale](Track track) {
       return scale % HostMediaGetTimeScale(HostTrackMedia(track)) != 0 ||

@@ -116,6 +116,56 @@ TEST_F(SourcesTest, ARangeNeverShrinksInACoarserScale) {
   }
 }
 
+// The fifth picture begins 0.08 units before the movie of 600 first shows it.
+TEST_F(SourcesTest, ARangeEndsWithTheLastPictureThatTheMovieShowsInIt) {
+  const struct {
+    i32 movieScale, end, duration, frames, lastPicture;
+  } cases[] = {{600, 81, 4004, 4, 3003}, {600, 82, 4100, 5, 4004}, {30, 5, 5000, 5, 4004}};
+  for (const auto& range : cases) {
+    SCOPED_TRACE(range.end);
+    Dispose();
+    movie_ = NewTestMovie(range.movieScale);
+    AddPictureTrack(movie_.get(), {.duration = 1001, .timeScale = 30000});
+    ASSERT_EQ(Open('vide', nullptr, 0, range.end), kSuccess);
+    EXPECT_EQ(Ask<TimeRecord>('dura').value, range.duration);
+    EXPECT_EQ(Ask<i64>('frco'), range.frames);
+    EXPECT_TRUE(PictureAt(source_, range.duration - 1) == PictureAt(source_, range.lastPicture));
+    EXPECT_GE(range.lastPicture + Fetch(range.lastPicture).sampleDuration,
+              30000u * range.end / range.movieScale)
+        << "it stays for as long as the sound";
+  }
+}
+
+// White would be seen, where players stop.
+TEST_F(SourcesTest, ThePicturesOfASelectionLastAsLongAsItsSound) {
+  ChooseVideo('jpeg');
+  for (const auto& [timeScale, end] : {std::pair(30'000, 81), {60'000, 21}, {2997, 81}}) {
+    movie_ = NewTestMovie();
+    const i32 duration = timeScale == 2997 ? 100 : 1001;
+    AddPictureTrack(movie_.get(), {.duration = duration, .timeScale = timeScale});
+    AddSoundTrack(movie_.get(), TestTone(22050));
+    for (const Fixed rate : {0, 0x1DF852})  // 29.97
+      for (const Bool8 throughSequences : {0, 1}) {
+        ChooseFrameRate(rate);
+        Set('vseq', throughSequences);
+        ASSERT_EQ(Export(movie_.get(), nullptr, 0, end), kSuccess);
+        for (const file_walk::Track& track : file_walk::Walk(file_).tracks)
+          EXPECT_EQ(track.edits.at(0).duration, end) << timeScale << ' ' << rate;
+      }
+  }
+}
+
+TEST_F(SourcesTest, FramesWithinAStillLastAsLongAsAllOthers) {
+  AddPictureTrack(movie_.get(), {.duration = 3000});
+  ChooseVideo('jpeg');
+  ChooseFrameRate(10 << 16);
+  ASSERT_EQ(Export(movie_.get(), nullptr, 0, 600), kSuccess);
+  const OwnedMovie written = OpenMovieFile(file_);
+  const std::vector<TestSamples> frames = SamplesOf(HostMovieGetTrackAt(written.get(), 1));
+  ASSERT_EQ(frames.size(), 10u);
+  EXPECT_EQ(frames.back().duration, frames.front().duration);
+}
+
 TEST_F(SourcesTest, TellsWhichPartOfItsFramesTheMovieShows) {
   AddPictureTrack(movie_.get());
   const FourCC clean = 'clea';

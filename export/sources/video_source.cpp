@@ -16,6 +16,13 @@ bool VideoSource::RateFits(i64 scale) const {
   return temporal.frameRate <= 0 || (scale << 16) % temporal.frameRate == 0;
 }
 
+// A selection reaches up to the unit at which the next scene is first seen, but the picture of that
+// has begun a moment before. The last one stays for this moment, or it would end before the sound.
+void VideoSource::EndAfter(i64 lastUnit) {
+  lastPictureEnd_ = end_;
+  end_ = std::min(end_, NextFrameTime(BehindShortGap(lastUnit)));
+}
+
 Status VideoSource::Answer(FourCC code, void* value) {
   if (code != 'frco') return MovieSource::Answer(code, value);
   i64 frames = 0;
@@ -52,7 +59,9 @@ Status VideoSource::Deliver(i64 time, ExportDataRequest& request) {
   if (manner_ == kOlder || !HasFlag(request, ExportDataRequest::kNoDataWanted))
     if (const Status status = DeliverFrame(time, request)) return AsFailure(status);
   request.sampleCount = 1;
-  request.sampleDuration = DurationUntil(NextFrameTime(time), request);
+  const i64 next = NextFrameTime(time);
+  request.sampleDuration =
+      DurationUntil(next == end_ ? std::max(end_, lastPictureEnd_) : next, request);
   return kSuccess;
 }
 

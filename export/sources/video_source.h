@@ -18,9 +18,12 @@ class VideoSource : public MovieSource {
   virtual Status DeliverFrame(i64 time, ExportDataRequest& request) = 0;
 
  private:
+  void EndAfter(i64 lastUnit) final;
   Status Answer(FourCC code, void* value) final;
   Status Deliver(i64 time, ExportDataRequest& request) final;
   i64 BehindShortGap(i64 time) const;
+
+  i64 lastPictureEnd_ = 0;  // of a range that ends within the content
 };
 
 // The samples of one track as they are stored; a gap is an empty picture.

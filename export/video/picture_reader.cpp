@@ -38,7 +38,9 @@ bool LastsInto(i64 frameBegin, i64 end, i32 timeScale) {
   return end - frameBegin > Millisecond(timeScale);
 }
 
-i64 MovieDelay(i32 timeScale) { return 2 * Millisecond(timeScale); }
+i64 MovieDelay(i32 timeScale) {
+  return timeScale < kFineScale ? 0 : (i64{timeScale} + 499) / 500;
+}
 
 i64 PictureReader::TimeOf(i64 frame, FrameLength length) const {
   const i64 time = PictureTime(frame, length, source_.timeScale, end_),
@@ -63,9 +65,12 @@ Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form
             lastEnd = end_;
   const Status status =
       source_.number == 0 ? AskClient(begin, time, form) : AskMovie(begin, time, form);
-  // Behind the last picture, which stays for a frame that began before its end, or has its first.
-  const bool goesOn = LastsInto(begin, lastEnd, source_.timeScale) || lastEnd <= begin;
-  return status == kEndOfData && time != begin && goesOn ? Ask(begin, form) : status;
+  if (status != kEndOfData || time == begin) return status;
+  // Behind the last picture, which stays for a frame that began before its end, or has its first. A
+  // movie's may be told to last a moment too long.
+  const bool stays = source_.number == 0 ? LastsInto(begin, lastEnd, source_.timeScale)
+                                         : lastEnd - begin > MovieDelay(source_.timeScale);
+  return stays || lastEnd <= begin ? Ask(begin, form) : status;
 }
 
 // A client's picture may end before its end was thought to come, so that what stands when a frame

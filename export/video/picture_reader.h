@@ -34,8 +34,9 @@ i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastPictureEnd
 // not count, but in coarse scales each unit does.
 bool LastsInto(i64 frameBegin, i64 end, i32 timeScale);
 
-// How much later than a frame begins a movie's own source is asked. A movie shows each picture from
-// the next whole unit on, so until then it may be the last moment of the one before.
+// How much later than a frame begins a movie's own source is asked: 2 ms, which is longer than a
+// unit of most movies. They show each picture from the next whole unit on, so until then it may be
+// the last moment of the one before.
 i64 MovieDelay(i32 timeScale);
 
 // One pass over the pictures of a source; SoundRuns reads sound.

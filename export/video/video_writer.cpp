@@ -1,5 +1,7 @@
 #include "export/video/video_writer.h"
 
+#include <algorithm>
+
 #include "host/image_records.h"
 #include "support/numbers.h"
 
@@ -18,6 +20,9 @@ Status VideoWriter::TakeNextFrame() {
   const Status fetched = FetchNext();
   if (fetched == kEndOfData) {
     if (const Status status = EndOfFrames()) return AsFailure(status);
+    // Frames of a chosen rate may end a moment before a movie's range, and white would be seen
+    // while its sound goes on.
+    if (source_.number != 0) output_.LengthenLast(std::max<i64>(EndOfRange() - time_, 0));
     if (const Status status = output_.EndStream()) return status;
   }
   if (fetched != kSuccess) return fetched;
@@ -30,6 +35,16 @@ Status VideoWriter::TakeNextFrame() {
   if (const Status status = Take(frame, duration)) return AsFailure(status);
   time_ += duration;
   return kSuccess;
+}
+
+// The last picture is told to last until the end that was asked for, which may lie a moment behind
+// the source's own; or for much longer, where the range ends within it.
+i64 VideoWriter::EndOfRange() const {
+  const i64 end = video_.duration;
+  ExportDataRequest last{};
+  if (end <= 0 || source_.Fetch(end - 1, last, DataSource::kTimesOnly) != kSuccess) return end;
+  const i64 told = end - 1 + last.sampleDuration;
+  return told - end <= MovieDelay(source_.timeScale) ? told : end;
 }
 
 // At a chosen rate all frames last as long; otherwise each lasts as its sample.

@@ -146,6 +146,16 @@ TEST_F(AviExport, CutsAndTheFilmsEndTakeNoPictureAway) {
       << "a millisecond is left of a picture between two scenes";
 }
 
+TEST_F(AviExport, ASelectedSceneHasNoFrameTwice) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get(), {.duration = 1001, .timeScale = 30'000});
+  for (const Fixed rate : {0, 30 << 16}) {
+    ChooseFrameRate(rate);
+    ASSERT_EQ(Export(movie.get(), nullptr, 0, 81), kSuccess);
+    EXPECT_EQ(Walk().totalFrames, 4u) << rate;
+  }
+}
+
 TEST_F(AviExport, PicturesThatAreHeldOrWereCutLeaveTheRate) {
   std::vector<TestSamples> pictures;
   for (i32 n = 0; n < 40; ++n)
