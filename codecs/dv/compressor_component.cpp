@@ -254,12 +254,15 @@ std::optional<SourceFormat> SourceFormatOf(FourCC format) {
   }
 }
 
-// Decoders can do without these, so a failure is no reason not to compress.
-void DescribePicture(ImageDescHandle description, const Compressor& compressor) {
+// Decoders can do without these, so only a lack of memory is a reason not to compress.
+Status DescribePicture(ImageDescHandle description, const Compressor& compressor) {
+  Status status = kSuccess;
   VisitPictureProperties(
       compressor.variant.system, compressor.flags, [&](FourCC id, const auto& value) {
-        return HostImageDescSetProperty(description, 'idsc', id, sizeof value, &value) == kSuccess;
+        status = HostImageDescSetProperty(description, 'idsc', id, sizeof value, &value);
+        return status == kSuccess;
       });
+  return status == kOutOfMemory ? status : kSuccess;
 }
 
 ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* request) {
@@ -292,8 +295,7 @@ ComponentResult PreCompress(Compressor* compressor, FrameCompressRequest* reques
 
   const Fixed gamma = HostPixmapGamma(&request->source);
   compressor->sourceGamma = gamma > 0 ? gamma : kDefaultGamma;
-  DescribePicture(request->description, *compressor);
-  return kSuccess;
+  return DescribePicture(request->description, *compressor);
 }
 
 Source SourceOf(const Compressor& compressor, const PixMap& map, SourceFormat format) {

@@ -468,7 +468,7 @@ TEST_F(DvExporter, LackOfMemoryOrRoomIsTold) {
   ScriptedSource pictures = ScriptedSource::Pictures({.count = 1, .duration = 20});
   ScriptedSource heard = ScriptedSource::Sound(Noise(2000));
   ASSERT_EQ(pictures.AddTo(Exporter()) | heard.AddTo(Exporter()) | ExportSources(), kSuccess);
-  const Bytes whole = FileBytes();
+  Bytes whole = FileBytes();
   const auto run = [&] {
     const auto status = static_cast<Status>(ExportSources());
     EXPECT_TRUE(status != kSuccess || FileBytes() == whole);
@@ -476,6 +476,12 @@ TEST_F(DvExporter, LackOfMemoryOrRoomIsTold) {
   };
   FailEachAllocation(run);
   FailEachWrite(run);
+
+  // The shape of the frame decides where the picture lies in it.
+  SetAtom(0, 'scam', {'l', 'e', 't', 't'});
+  ASSERT_EQ(ExportSources(), kSuccess);
+  whole = FileBytes();
+  FailEachAllocation(run);
 }
 
 TEST_F(DvExporter, SettingsAreSetAsPropertiesAndStoredAsAtoms) {
