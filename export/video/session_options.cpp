@@ -128,10 +128,13 @@ Status CopyBufferAttributes(CompressionSession session, OwnedKW<KWDictionary>& a
   return attributes ? kSuccess : kObjectNotMade;
 }
 
+void LeaveSizeOpen(KWDictionary attributes) {
+  for (const CString name : {"Width", "Height"})
+    KWDictionaryRemove(attributes, KWStringFromLiteral(name));
+}
+
 Status AdaptForDecoding(KWDictionary attributes, bool keepsOwnSize) {
-  if (keepsOwnSize)
-    for (const CString name : {"Width", "Height"})
-      KWDictionaryRemove(attributes, KWStringFromLiteral(name));
+  if (keepsOwnSize) LeaveSizeOpen(attributes);
   return Store(attributes, "UseHighQualityGammaCorrection",
                *static_cast<KWObject*>(HostGatedSymbolLookup("kKWBooleanTrue")));
 }

@@ -33,6 +33,9 @@ Status DescribeBuffers(const VideoSettings& video, ImageDescHandle source, Fixed
 Status NewBufferAttributes(const Rect& bounds, OwnedKW<KWDictionary>& attributes);
 Status CopyBufferAttributes(CompressionSession session, OwnedKW<KWDictionary>& attributes);
 
+// Lets buffers have the size of their pictures.
+void LeaveSizeOpen(KWDictionary attributes);
+
 // Makes such attributes those for decoded frames.
 Status AdaptForDecoding(KWDictionary attributes, bool keepsOwnSize);
 

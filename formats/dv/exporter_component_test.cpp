@@ -375,7 +375,7 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
   enum Lower { kBlack = -1, kMixed, kWhite };
   enum Way { kSessions, kCompressed, kSequences, kJoinedClips };
   constexpr u8 kLowerFirst = 14, kUpperFirst = 9;
-  constexpr PixelAspect kUsual{10, 11}, kWide{40, 33};
+  constexpr PixelAspect kUsual{10, 11}, kWide{40, 33}, kSquare{1, 1};
   const struct {
     const char* name;
     const StreamKind& kind;
@@ -392,6 +392,7 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
       {"cut above and below", k525, 480, kLowerFirst, kUsual, "trim", 0, true, kMixed},
       {"bars at the sides", k525, 480, kLowerFirst, kUsual, "lett", 0, true, kWhite},
       {"as it was", k525, 480, kLowerFirst, kUsual, "\0\0\0\0", 0, false, kWhite},
+      {"told as square", k525, 480, kLowerFirst, kSquare, "trim", 0, false, kWhite},
       {"captured", k525, 486, kLowerFirst, kUsual, "lett", 0, false, kWhite},
       {"upper field first", k525, 486, kUpperFirst, kUsual, "lett", 0, false, kBlack},
       {"clean aperture", k525, 486, kLowerFirst, kUsual, "\0\0\0\0", 'clea', false, kWhite}};
@@ -409,7 +410,8 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
           way == kCompressed ? CompressedPictureOfTwoFields(c.rows) : PictureOfTwoFields(c.rows);
       const OwnedMovie movie = NewTestMovie();
       for (int track = 0; track < (way == kJoinedClips ? 2 : 1); ++track)
-        AddTrackOf(movie.get(), 'vide', 600, description, {{picture, 24}});
+        AddTrackOf(movie.get(), 'vide', 600, description, {{picture, 24}},
+                   c.aspect.horizontal == 1 ? 640 : 0);
       HostTrackSetProperty(movie.get(), 'visu', 'apmd', sizeof c.apertureMode, &c.apertureMode);
 
       SetAtom(0, 'scam', {c.scaling, c.scaling + 4});

@@ -70,7 +70,7 @@ class SessionRoad final : public PictureRoad {
     if (const Status status = exporting::CopyBufferAttributes(encoder_.Get(), attributes))
       return status;
     // In their own size: only the encoder knows which rows have to stay.
-    if (const Status status = exporting::AdaptForDecoding(attributes.get(), true)) return status;
+    exporting::LeaveSizeOpen(attributes.get());
     exporting::OwnedDecompressionOptions options;
     if (const Status status = HostDecompressionOptionsNew(nullptr, options.Out())) return status;
     const auto set = [&](FourCC id, u32 value) {

@@ -43,15 +43,13 @@ Status DescribeShape(ImageDescHandle description, formats::OutputSize shown) {
   PixelAspect pixel{1, 1};
   Read(description, 'pasp', pixel);
   if (pixel.horizontal != pixel.vertical) return kSuccess;
-  // Film that is stored in whole blocks shows less than it stores.
+  const ImageFormatDesc& stored = DescriptionOf(description);
+  if (shown.width * stored.height == shown.height * stored.width) return kSuccess;
+  // Else the clean aperture is what is shown: film that is stored in whole blocks has more.
   u32 width = 0, height = 0;
   Read(description, 'disw', width);
   Read(description, 'dish', height);
-  if (u64{width} * shown.height == u64{height} * shown.width) return kSuccess;
-
-  const ImageFormatDesc& stored = DescriptionOf(description);
-  pixel = {static_cast<u32>(shown.width * stored.height),
-           static_cast<u32>(shown.height * stored.width)};
+  pixel = {shown.width * height, shown.height * width};
   if (pixel.horizontal == 0 || pixel.vertical == 0) return kSuccess;
   return HostImageDescSetProperty(description, 'idsc', 'pasp', sizeof pixel, &pixel);
 }
