@@ -20,6 +20,11 @@ class OutputFile {
 
   // A handler may hold data back: only this tells that all were written.
   Status Close() { return static_cast<Status>(CallDataHandlerCloseForWrite(handler_.Get())); }
+  // The same, with more to come.
+  Status Settle() {
+    const Status status = Close();
+    return status ? status : static_cast<Status>(CallDataHandlerOpenForWrite(handler_.Get()));
+  }
 
  private:
   OwnedInstance handler_;

@@ -29,13 +29,13 @@ const FileNames* NamesOf(FourCC fileType) {
 Status WriteResourceFile(Handle alias, const SoundProducer& produce) {
   constexpr i16 kResourceId = 128;
   OwnedHandle resource = NewHandle({});
+  SoundOutput output(resource.Get());
+  if (const Status status = produce(output)) return status;
+
   formats::ClientResources resources;
   if (const Status status = resources.Open(alias, formats::ClientResources::kReadAndWrite))
     return status;
   const ResFile file = resources.File();
-
-  SoundOutput output(resource.Get());
-  if (const Status status = produce(output)) return status;
   u8 name[kTextFieldSize];
   if (HostAliasGetInfo(alias, 0, name) != kSuccess) StoreText("?", name);
 

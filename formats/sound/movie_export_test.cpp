@@ -141,6 +141,16 @@ TEST_F(SoundOfMovie, FollowsAnOlderOneThatIsWholeAndReplacesOneThatWasBrokenOff)
       EXPECT_FALSE(FileBytes().empty());
       ASSERT_EQ(Export(movie.get()), kSuccess);
       EXPECT_TRUE(FileBytes() == once);
+
+      // Some disks tell only when the sound is closed that they had no room for it.
+      for (const i32 failing : {0, 1, 2, 3}) {
+        std::filesystem::remove(file_);
+        StandInFailWrite(failing);
+        EXPECT_EQ(Export(movie.get()), kDiskFull);
+        StandInFailWrite(-1);
+        ASSERT_EQ(Export(movie.get()), kSuccess);
+        EXPECT_TRUE(FileBytes() == once) << failing;
+      }
     }
 }
 
@@ -304,6 +314,9 @@ TEST_F(SoundOfMovie, RefusesWhatHasNoSound) {
     EXPECT_EQ(CallMovieExporterValidate(Exporter(), asked, track, &valid), kSuccess);
     EXPECT_EQ(valid, expected);
   }
+  Open('sfil');
+  EXPECT_EQ(Export(silent.get()), kNoTrack);
+  EXPECT_FALSE(std::filesystem::exists(file_));
 }
 
 TEST_F(SoundOfMovie, TheLimitOfFourGigabytesCountsFromTheStartOfTheRange) {

@@ -105,6 +105,8 @@ Status SoundOutput::Finish() {
   if (IsResource()) return WriteResourceHeader();
   gathered_.resize(gathered_.size() + PaddingBehind(fileType_, totals_.bytes));
   if (const Status status = WriteGathered()) return status;
+  // The header says that there is no sound until all of it is written.
+  if (const Status status = file_.Settle()) return status;
   std::vector<u8> header;
   if (const Status status = BuildFileHeader(fileType_, fileSound_, totals_, header)) return status;
   if (const Status status = file_.WriteAt(headerAt_, header)) return status;
