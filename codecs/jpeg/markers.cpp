@@ -4,7 +4,7 @@ namespace jpeg {
 namespace {
 
 constexpr bool StandsAlone(u8 marker) {
-  constexpr u8 kTemporary = 0x01, kFirstRestart = 0xD0;
+  constexpr u8 kTemporary = 0x01;
   return marker == kTemporary || (marker >= kFirstRestart && marker <= kImageEnd);
 }
 

@@ -9,6 +9,7 @@ namespace jpeg {
 enum Marker : u8 {
   kFrameHeader = 0xC0,
   kHuffmanTables = 0xC4,
+  kFirstRestart = 0xD0,  // of eight
   kImageStart = 0xD8,
   kImageEnd = 0xD9,
   kScanHeader = 0xDA,
@@ -17,6 +18,8 @@ enum Marker : u8 {
   kRestartInterval = 0xDD,
   kApp0 = 0xE0,
   kApp1 = 0xE1,
+  kApp2 = 0xE2,
+  kComment = 0xFE,
 };
 
 // The code of the next segment, and the reader at its length. What belongs to no segment is passed

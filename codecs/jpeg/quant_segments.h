@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "codecs/jpeg/markers.h"
 #include "codecs/jpeg/quantisation.h"
 #include "codecs/zigzag.h"
 #include "support/byte_reader.h"
@@ -13,10 +14,9 @@ using CustomQuantTables = std::array<std::optional<QuantTable>, 2>;  // luminanc
 
 // The 8-bit tables 0 and 1 in a row of DQT segments; none at all when anything else is there.
 inline CustomQuantTables ReadQuantTableSegments(std::span<const u8> segments) {
-  constexpr u16 kMarker = 0xFFDB;
   CustomQuantTables tables;
   for (ByteReader reader(segments); !reader.AtEnd();) {
-    if (reader.Big<u16>() != kMarker) return {};
+    if (reader.Big<u16>() != (0xFF00 | kQuantTables)) return {};
     ByteReader payload(reader.Take(std::size_t{reader.Big<u16>()} - sizeof(u16)));
     if (!reader.Ok()) return {};
     while (!payload.AtEnd()) {

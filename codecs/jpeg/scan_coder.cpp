@@ -1,5 +1,7 @@
 #include "codecs/jpeg/scan_coder.h"
 
+#include "codecs/jpeg/markers.h"
+
 namespace jpeg {
 
 ScanCoder::ScanCoder(const ScanFormat& format)
@@ -35,7 +37,7 @@ Status ScanCoder::EncodeJpegMcu(const McuSamples& samples, FrameOutput& output) 
 
 Status ScanCoder::WriteRestartMarker(FrameOutput& output) {
   if (format_.restartInterval == 0 || --untilRestart_ > 0) return kSuccess;
-  EndRun(0xD0 + restartNumber_, output);
+  EndRun(kFirstRestart + restartNumber_, output);
   restartNumber_ = (restartNumber_ + 1) % 8;
   untilRestart_ = format_.restartInterval;
   predictors_ = {};
@@ -44,7 +46,7 @@ Status ScanCoder::WriteRestartMarker(FrameOutput& output) {
 }
 
 Status ScanCoder::End(FrameOutput& output) {
-  EndRun(0xD9, output);
+  EndRun(kImageEnd, output);
   output.Flush();
   return output.Result();
 }

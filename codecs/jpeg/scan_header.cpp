@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <string_view>
 
+#include "codecs/jpeg/markers.h"
+
 namespace jpeg {
 namespace {
 
 constexpr std::size_t kMaxExifSize = 65522;
-constexpr std::size_t kIccPieceSize = 32000;
 constexpr std::size_t kMaxIccSize = 255 * kIccPieceSize;  // the pieces are counted in one byte
 
 class HeaderWriter {
@@ -19,11 +20,11 @@ class HeaderWriter {
   u32 Offset() const { return output_.Total() - start_; }
 
   // Starts a segment and answers its offset, as a MotionJpegHeader has it.
-  u32 Marker(u8 code) {
+  u32 PutMarker(Marker code) {
     const u32 offset = Offset();
     if (format_.HasMarkers()) {
       output_.Big<u8>(0xFF);
-      output_.Big(code);
+      output_.Big<u8>(code);
     }
     return offset;
   }
@@ -34,7 +35,7 @@ class HeaderWriter {
   }
 
   void Jfif(const ScanSize& size) {
-    Marker(0xE0);
+    PutMarker(kApp0);
     output_.Big<u16>(16);
     Text({"JFIF\0\1\1\1", 8});  // version 1.1, densities in dots per inch
     output_.Big(size.horizontalDpi);
@@ -43,14 +44,14 @@ class HeaderWriter {
   }
 
   void Exif(std::span<const u8> exif) {
-    Marker(0xE1);
+    PutMarker(kApp1);
     output_.Big(static_cast<u16>(exif.size() + 8));
     Text({"Exif\0\0", 6});
     output_.Bytes(exif);
   }
 
   void Comment(std::string_view text) {
-    Marker(0xFE);
+    PutMarker(kComment);
     output_.Big(static_cast<u16>(2 + text.size()));
     Text(text);
   }
@@ -60,7 +61,7 @@ class HeaderWriter {
     for (int number = 1; number <= pieces; ++number) {
       const auto piece = profile.first(std::min(profile.size(), kIccPieceSize));
       profile = profile.subspan(piece.size());
-      Marker(0xE2);
+      PutMarker(kApp2);
       output_.Big(static_cast<u16>(piece.size() + 16));
       Text({"ICC_PROFILE\0", 12});
       output_.Big(static_cast<u8>(number));
@@ -70,7 +71,7 @@ class HeaderWriter {
   }
 
   u32 QuantTables() {
-    const u32 offset = Marker(0xDB);
+    const u32 offset = PutMarker(kQuantTables);
     const int count = format_.gray ? 1 : 2;
     output_.Big(static_cast<u16>(2 + 65 * count));
     for (int id = 0; id < count; ++id) {
@@ -81,7 +82,7 @@ class HeaderWriter {
   }
 
   u32 HuffmanTables() {
-    const u32 offset = Marker(0xC4);
+    const u32 offset = PutMarker(kHuffmanTables);
     const int step = format_.gray ? 2 : 1;  // passes over the chrominance tables
     int length = 2;
     for (int kind = 0; kind < 4; kind += step)
@@ -97,13 +98,13 @@ class HeaderWriter {
   }
 
   void RestartInterval() {
-    Marker(0xDD);
+    PutMarker(kRestartInterval);
     output_.Big<u16>(4);
     output_.Big(format_.restartInterval);
   }
 
   u32 FrameHeader(const ScanSize& size) {
-    const u32 offset = Marker(0xC0);
+    const u32 offset = PutMarker(kFrameHeader);
     const u8 components = format_.gray ? 1 : 3;
     output_.Big(static_cast<u16>(8 + 3 * components));
     output_.Big<u8>(8);  // bits a sample
@@ -119,7 +120,7 @@ class HeaderWriter {
   }
 
   u32 ScanHeader() {
-    const u32 offset = Marker(0xDA);
+    const u32 offset = PutMarker(kScanHeader);
     const u8 components = format_.gray ? 1 : 3;
     output_.Big(static_cast<u16>(6 + 2 * components));
     output_.Big(components);
@@ -152,7 +153,7 @@ Status WriteJpegHeaders(const ScanFormat& format, const ScanSize& size,
 
   HeaderWriter writer(format, output);
   if (format.HasMarkers()) {
-    writer.Marker(0xD8);
+    writer.PutMarker(kImageStart);
     if (useExif)
       writer.Exif(attachments.exif);
     else
@@ -161,7 +162,7 @@ Status WriteJpegHeaders(const ScanFormat& format, const ScanSize& size,
   }
   if (format.stream != StreamFormat::kJpeg) {
     if (format.HasMarkers()) {
-      writer.Marker(0xE1);
+      writer.PutMarker(kApp1);
       output.Big<u16>(2 + MotionJpegHeader::kSize);
     }
     index.position = output.Total();

@@ -19,6 +19,9 @@ struct Attachments {
   std::span<const u8> iccProfile;
 };
 
+// A profile is cut into segments of that many bytes, each with a header.
+constexpr std::size_t kIccPieceSize = 32000;
+
 // Writes all that precedes the entropy-coded data of a scan. For Motion-JPEG it leaves the field's
 // own header empty, since the sizes in it come last, and answers where it lies and what is known
 // of it.

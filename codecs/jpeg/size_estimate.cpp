@@ -18,7 +18,7 @@ i32 MaxCompressedSize(StreamFormat stream, int width, int height, bool gray, u32
   i64 size = (EstimateMaxJpegSize(width, height, quality) >> (gray ? 2 : 1)) + 1476;
   const auto profile = static_cast<i64>(attachments.iccProfile.size());
   const auto exif = static_cast<i64>(attachments.exif.size());
-  if (profile > 0) size += profile + profile / 32000 * 18 + 18;
+  if (profile > 0) size += profile + profile / i64{kIccPieceSize} * 18 + 18;
   if (exif > 0) size += exif + 10;
   return Saturate<i32>(fields ? 2 * size : size);
 }

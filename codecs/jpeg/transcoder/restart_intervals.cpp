@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "codecs/jpeg/markers.h"
 #include "codecs/jpeg/transcoder/ac_skipper.h"
 #include "codecs/jpeg/transcoder/byte_stuffing.h"
 #include "codecs/jpeg/transcoder/scan_reader.h"
@@ -30,11 +31,9 @@ struct Scan {
 // The field's own table, or the standard one when it brings none. Null for a bad table or id.
 std::shared_ptr<const HuffmanCodes> FindHuffmanCodes(const TableSet& tables, int tableClass,
                                                      int id) {
-  constexpr const HuffmanTable* standard[2][2] = {{&kLuminanceDcHuffman, &kChrominanceDcHuffman},
-                                                  {&kLuminanceAcHuffman, &kChrominanceAcHuffman}};
   if (id > 1) return nullptr;
   ByteReader reader(tables.Find(static_cast<u8>(tableClass << 4 | id)));
-  if (reader.AtEnd()) return BuildHuffmanCodes(*standard[tableClass][id]);
+  if (reader.AtEnd()) return StandardHuffmanTables()[2 * tableClass + id];
   HuffmanTable table;
   reader.Skip(1);
   std::ranges::copy(reader.Take(table.counts.size()), table.counts.begin());
@@ -152,7 +151,6 @@ bool Append(const Interval& interval, Scan& scan, BitWriter& writer) {
   ScanBitReader reader(interval.data);
   for (int i = 0; i < scan.componentCount; ++i) {
     Component& component = scan.components[i];
-    if (component.blocksPerMcu == 0) continue;
     const Interval::Dc& dc = interval.dc[i];
     CopyBits(reader, dc.start, writer);
     if (!PutDifference(*component.dcCodes, dc.first - component.lastDc, writer)) return false;
@@ -178,7 +176,7 @@ bool JoinRestartIntervals(const MotionJpegField& field, ByteWriter& writer) {
     for (std::span<u8> room = unstuffed; Interval & interval : taken) {
       left -= mcus;
       const UnstuffedRun run = UnstuffJpegData(data, room);
-      if (left > 0 && (run.marker & 0xF8) != 0xD0) return false;
+      if (left > 0 && (run.marker & 0xF8) != kFirstRestart) return false;
       interval.data = room.first(run.written);
       data = data.subspan(run.read);
       room = room.subspan(run.written);
