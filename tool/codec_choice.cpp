@@ -1,8 +1,6 @@
 #include "tool/codec_choice.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cstdlib>
 
 #include "host/atom_containers.h"
 #include "host/component_calls.h"
@@ -124,29 +122,6 @@ Status CheckSoundFormat(FourCC wanted, Instance exporter) {
 }
 
 }  // namespace
-
-FourCC ReadCode(std::string_view text) {
-  if (text.empty() || text.size() > 4) return 0;
-  FourCC code = 0;
-  for (std::size_t i = 0; i < 4; ++i)
-    code = code << 8 | (i < text.size() ? static_cast<u8>(text[i]) : ' ');
-  return code;
-}
-
-std::optional<u32> ReadQuality(std::string_view text) {
-  u32 quality = 0;
-  const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), quality);
-  if (error != std::errc() || stop != text.data() + text.size() || quality > 1024)
-    return std::nullopt;
-  return quality;
-}
-
-Fixed ReadFrameRate(const char* text) {
-  char* end = nullptr;
-  const f64 rate = std::strtod(text, &end);
-  // Rounded down: at a rate that is a little too high, each time falls just before its frame.
-  return *end == '\0' && rate > 0 && rate <= 512 ? static_cast<Fixed>(rate * 65536) : 0;
-}
 
 // Only there the settings name the kind of image.
 bool WritesSeries(Instance exporter) { return HasSetting(exporter, 'ftyp'); }

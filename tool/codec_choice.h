@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <string_view>
 
 #include "host/owned_movie.h"
 
@@ -19,13 +18,6 @@ struct CodecChoice {
   u32 sampleRate = 0;  // 16.16
   i16 channels = 0;
 };
-
-// Up to four letters, filled up with spaces; 0 for anything else.
-FourCC ReadCode(std::string_view text);
-std::optional<u32> ReadQuality(std::string_view text);
-inline constexpr const char* kQualityValues = "a whole number from 0 to 1024";
-// Frames a second, up to 512; 0 for anything else.
-Fixed ReadFrameRate(const char* text);
 
 // Whether the exporter writes a numbered image for each picture.
 bool WritesSeries(Instance exporter);

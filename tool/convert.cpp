@@ -4,8 +4,8 @@
 #include "host/offscreens.h"
 #include "host/owned_handle.h"
 #include "tool/arguments.h"
-#include "tool/codec_choice.h"
 #include "tool/commands.h"
+#include "tool/option_values.h"
 #include "tool/reasons.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "tool/export_run.h"
 #include "tool/files.h"
 #include "tool/movie_files.h"
+#include "tool/option_values.h"
 
 namespace {
 
