@@ -5,9 +5,9 @@
 namespace exporting {
 
 Status NewErasedOffscreen(FourCC pixelFormat, const Rect& bounds, OwnedOffscreen& world) {
-  constexpr u32 kForCodecs = 0x1000, kLargestDepth = 40;
+  constexpr u32 kLargestDepth = 40;
   if (const Status status = HostOffscreenNewForFormat(world.Out(), pixelFormat, &bounds, nullptr,
-                                                      nullptr, kForCodecs))
+                                                      nullptr, kOffscreenForCodecs))
     return status;
   HostPixelsLock(HostOffscreenPixmap(world.Get()));
   if (pixelFormat > kLargestDepth && pixelFormat != 'BGRA') return kSuccess;

@@ -35,7 +35,6 @@ void OutputSize::TakeMissingFrom(ImageDescHandle description) {
 
 Status DecodedPicture::Begin(ImageDescHandle description, std::span<const u8> first,
                              OutputSize size, u32 depth, ColourTable colours) {
-  constexpr u32 kForCodecs = 0x1000, kHighAccuracy = 0x300;
   decoder_.Reset();
   description_.Reset(HostHandleDuplicateChecked(description));
   if (!description_) return kOutOfMemory;
@@ -43,8 +42,8 @@ Status DecodedPicture::Begin(ImageDescHandle description, std::span<const u8> fi
   const Rect bounds = size.Bounds();
   if (whole.right <= 0 || whole.bottom <= 0) return kBadSampleDescription;
 
-  if (const Status status =
-          HostOffscreenNewForFormat(world_.Out(), depth, &bounds, colours, nullptr, kForCodecs))
+  if (const Status status = HostOffscreenNewForFormat(world_.Out(), depth, &bounds, colours,
+                                                      nullptr, kOffscreenForCodecs))
     return status;
   HostPixelsLock(Pixels());
   Matrix scaling{};

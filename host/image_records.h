@@ -92,6 +92,30 @@ struct ImageFormatDesc {       // 86 bytes on every build; native byte order
 // Behind it come extensions such as 'fiel', 'pasp' and 'clap', which only the HostImageDesc
 // routines (images.h) read and write.
 
+// 'pasp': the shape of a pixel.
+struct PixelAspect {
+  u32 horizontal = 0, vertical = 0;
+
+  // Exporters store zeros where nobody chose any.
+  bool Given() const { return horizontal != 0 && vertical != 0; }
+  bool operator==(const PixelAspect&) const = default;
+};
+
+// 'clap': the part of the picture that is meant to be seen. Offsets are from centre to centre, and
+// their numerators may be negative.
+struct CleanAperture {
+  struct Fraction {
+    u32 numerator = 0, denominator = 0;
+
+    bool Given() const { return numerator != 0 && denominator != 0; }
+    bool operator==(const Fraction&) const = default;
+  };
+  Fraction width, height, horizontalOffset, verticalOffset;
+
+  bool Given() const { return width.Given() && height.Given(); }
+  bool operator==(const CleanAperture&) const = default;
+};
+
 struct CodecTraits {  // 72 bytes; the 'cdci' resource is this record in native byte order
   enum CompressFlag : u32 {
     kMakesDifferenceFrames = 0x400,  // so that key frames are a matter of choice
@@ -246,6 +270,7 @@ struct FrameCompressRequest {  // 206 bytes; selectors 3 and 4
 };
 
 enum TransferMode : i16 { kCopyMode = 0, kDitherMode = 64 };
+constexpr u32 kHighAccuracy = 0x300;  // in decoding
 
 struct BandDecompressRequest {  // 176 bytes; selectors 512, 514 and 20
   enum Condition : u32 {

@@ -7,6 +7,7 @@
 // New offscreens have zero-filled pixels, with rows of a multiple of 16 bytes. Device is 0, and the
 // flags change nothing. On a failure *world is 0, with -108, or -50 for an empty rectangle or an
 // unknown format.
+constexpr u32 kOffscreenForCodecs = 0x1000;  // a flag
 
 // The current port and device; either pointer may be 0.
 HOST_ROUTINE(0x2A0001, HostOffscreenGetCurrent, void(Port* port, Device* device));

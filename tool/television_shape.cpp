@@ -26,7 +26,7 @@ f64 ShapeOfTape(Movie movie, i32 height) {
       HostMovieTrackWithCharacteristic(movie, 1, 'vide', kTrackByMediaType | kTrackEnabledOnly);
   const OwnedHandle description(HostHandleNewA(0));
   HostMediaGetSampleDescription(HostTrackMedia(track), 1, description.Get());
-  stdvideo::PixelAspect pixel{};
+  PixelAspect pixel{};
   if (HostMovieError() != kSuccess ||
       HostImageDescGetProperty(description.Get(), 'idsc', 'pasp', sizeof pixel, &pixel, nullptr) !=
           kSuccess ||

@@ -2,10 +2,10 @@
 
 #include "codecs/dv/dv_dialog.h"
 #include "codecs/dv/encoder/encoder.h"
-#include "codecs/dv/picture_properties.h"
 #include "codecs/dv/video_traits.h"
 #include "codecs/shell/codec_traits.h"
 #include "codecs/shell/compress_request.h"
+#include "codecs/shell/dv_properties.h"
 #include "codecs/shell/options_dialog.h"
 #include "codecs/shell/settings_container.h"
 #include "dialogs/dialog_items.h"

@@ -18,8 +18,8 @@ struct VideoGeometry {
   struct Frame {
     FixedSize size;
     stdvideo::Size track;
-    stdvideo::PixelAspect aspect;
-    stdvideo::CleanAperture aperture;
+    PixelAspect aspect;
+    CleanAperture aperture;
   };
 
   Frame chosen;                // 'iwdt', 'ihgt', 'pwdt', 'phgt', 'pasp', 'clap'

@@ -16,7 +16,6 @@ FourCC EffectTypeOf(AtomContainer effect) {
 }
 
 Status FrameFilter::Begin(AtomContainer effect, FourCC pixelFormat, const Rect& bounds) {
-  constexpr u32 kHighAccuracy = 0x300;
   if (const Status status = NewErasedOffscreen(pixelFormat, bounds, world_)) return status;
 
   const Status named = AddNumberAtom(effect, 0, 'src ', kSourceName);

@@ -140,7 +140,7 @@ class SessionWriter final : public VideoWriter {
                 : CopyBufferAttributes(session_.Get(), attributes))
       return status;
     const bool keepsOwnSize =
-        apertureScale != 0 && apertureScale != 0x10000 && video_.KeepsSourceShape();
+        apertureScale != 0 && apertureScale != 0x10000 && KeepsShape(video_.scalingMode);
     if (const Status status = AdaptForDecoding(attributes.get(), keepsOwnSize)) return status;
     decoder_.emplace(source_.timeScale, [this](PixelBuffer buffer, const TimedFrame& frame) {
       return FilterAndEncode(buffer, frame);

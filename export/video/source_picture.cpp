@@ -49,7 +49,7 @@ Status SourcePicture::BeginDecoding(const VideoSettings& video, ImageDescHandle 
   const i16 depth = video.spatial.depth != 0 ? video.spatial.depth
                     : source.depth != 0      ? source.depth
                                              : i16{24};
-  u32 format = static_cast<u32>(depth), accuracy = 0x300, advice = 0;
+  u32 format = static_cast<u32>(depth), accuracy = kHighAccuracy, advice = 0;
   if (HostCodecPreflight(description, video.spatial.codec, video.spatial.codecType, bounds.right,
                          bounds.bottom, depth, 0, 0, &format, &accuracy, &advice) == kOutOfMemory)
     return kOutOfMemory;

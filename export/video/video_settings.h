@@ -16,26 +16,31 @@ struct FixedSize {
   bool Given() const { return width != 0 && height != 0; }
 };
 
+// Whether pictures are fitted with bars or cut edges; every other mode stretches them.
+constexpr bool KeepsShape(FourCC scalingMode) {
+  return scalingMode == 'lett' || scalingMode == 'trim';
+}
+
 // How one video track is to be written. The comments name the questions that are put.
 struct VideoSettings {
-  FixedSize frame;                   // 'wdth', 'hegt'
-  FixedSize track;                   // 'twdt', 'thgt'
-  FixedSize source;                  // 'swid', 'shgt'
-  stdvideo::PixelAspect aspect;      // 'pasp'
-  stdvideo::CleanAperture aperture;  // 'clap'
-  FourCC scalingMode = 0;            // 'scam'
-  FourCC apertureScaling = 0;        // 'dscm'
-  FourCC sourceApertureMode = 0;     // 'srap'
-  Bool8 deinterlace = 0;             // 'dint'
-  OwnedHandle filter;                // 'iflt': the atoms of an effect
-  settings::SptlRecord spatial{};    // 'sptl'; codec type 0 copies every sample
-  settings::TprlRecord temporal{};   // 'tprl'
-  settings::DratRecord rate{};       // 'drat'
-  FourCC manufacturer = 0;           // 'cmfr'
-  OwnedHandle codecSettings;         // 'cdec'
-  Bool8 mayCopy = 0;                 // 'trnc': samples that suit are not compressed again
-  Bool8 isChapterTrack = 0;          // 'chap'
-  i32 duration = 0;                  // 'dura', in the source's scale; 0 = unknown
+  FixedSize frame;                  // 'wdth', 'hegt'
+  FixedSize track;                  // 'twdt', 'thgt'
+  FixedSize source;                 // 'swid', 'shgt'
+  PixelAspect aspect;               // 'pasp'
+  CleanAperture aperture;           // 'clap'
+  FourCC scalingMode = 0;           // 'scam'
+  FourCC apertureScaling = 0;       // 'dscm'
+  FourCC sourceApertureMode = 0;    // 'srap'
+  Bool8 deinterlace = 0;            // 'dint'
+  OwnedHandle filter;               // 'iflt': the atoms of an effect
+  settings::SptlRecord spatial{};   // 'sptl'; codec type 0 copies every sample
+  settings::TprlRecord temporal{};  // 'tprl'
+  settings::DratRecord rate{};      // 'drat'
+  FourCC manufacturer = 0;          // 'cmfr'
+  OwnedHandle codecSettings;        // 'cdec'
+  Bool8 mayCopy = 0;                // 'trnc': samples that suit are not compressed again
+  Bool8 isChapterTrack = 0;         // 'chap'
+  i32 duration = 0;                 // 'dura', in the source's scale; 0 = unknown
 
   // For 'mp4v' frames that are to be read without their movie; no question sets these yet.
   bool prependsConfiguration = false, appendsEndCode = false;
@@ -54,7 +59,7 @@ struct VideoSettings {
   i64 frameCount = 0;                 // 'frco'; 0 = unknown
   i32 shortestFrame = 0;              // from 'mfra'
   i32 mostPasses = 1;
-  u32 h264Level = 0;  // for frame rates that stand for the level's limit
+  u32 h264Level = 0;  // for frame rates that stand for the level's limit; not set yet
 
   // Samples that are copied have no use for one.
   bool TakesSession(const DataSource& from) const {
@@ -64,10 +69,9 @@ struct VideoSettings {
     return {track.width ? track.width : frame.width, track.height ? track.height : frame.height};
   }
   Rect FrameRect() const;
-  // Bars and cuts are a session's work, for which it needs pictures of the source's own shape.
-  bool KeepsSourceShape() const { return scalingMode == 'lett' || scalingMode == 'trim'; }
-  // For these, and to hide the edges of the source's pictures, it needs them as they are stored.
-  bool FiltersStoredSize() const { return KeepsSourceShape() || sourceApertureMode == 'clea'; }
+  // Bars and cuts are a session's work, for which it needs pictures of the source's own shape. For
+  // these, and to hide the edges of the source's pictures, it needs them as they are stored.
+  bool FiltersStoredSize() const { return KeepsShape(scalingMode) || sourceApertureMode == 'clea'; }
   void FitIntoBox(FixedSize picture);  // sets the frame; without a box to the picture
 };
 

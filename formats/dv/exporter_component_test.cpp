@@ -1,7 +1,7 @@
 #include <set>
 
 #include "codecs/dv/audio_decoder.h"
-#include "codecs/dv/picture_properties.h"
+#include "codecs/shell/dv_properties.h"
 #include "formats/dv/frame_reading.h"
 #include "formats/dv/stream_testing.h"
 #include "formats/import_testing.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "codecs/dv/picture_properties.h"
+#include "codecs/shell/dv_properties.h"
 #include "host/handle_bytes.h"
 #include "host/images.h"
 #include "host/length_prefixed.h"
@@ -31,7 +31,6 @@ Status DescribePictures(const StreamKind& kind, OwnedHandle& description) {
 }
 
 OwnedHandle DescribeSound(const StreamKind& kind, const SoundOfFrame& sound) {
-  constexpr i16 kPacketsVary = -2;
   SoundFormatDesc1 record{};
   record.base.size = sizeof record;
   record.base.format = 'vdva';

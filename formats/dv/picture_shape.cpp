@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "codecs/dv/picture_properties.h"
+#include "codecs/shell/dv_properties.h"
 
 namespace dv {
 namespace {
@@ -22,7 +22,7 @@ f64 HeightScale(ImageDescHandle description, const StreamKind& kind, FourCC scal
   const f64 filling = f64(PictureHeight(kind.system)) / ownHeight;
   if (!KeepsShape(scaling)) return filling;
 
-  const Fraction clean = CleanApertureOf(kind.system).width;
+  const CleanAperture::Fraction clean = CleanApertureOf(kind.system).width;
   const PixelAspect pixel = PixelAspectOf(kind.system, kind.picture);
   const f64 width = f64(clean.numerator) / clean.denominator * pixel.horizontal / pixel.vertical;
   Read(description, 'disw', ownWidth);

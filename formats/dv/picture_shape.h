@@ -1,13 +1,13 @@
 #pragma once
 
+#include "export/video/video_settings.h"
 #include "formats/decoded_picture.h"
 #include "formats/dv/stream_kind.h"
 
 // What becomes of a picture's shape, and of its fields, where it is fitted into a DV frame.
 namespace dv {
 
-// With bars or cut edges; every other scaling stretches pictures over the whole frame.
-constexpr bool KeepsShape(FourCC scaling) { return scaling == 'lett' || scaling == 'trim'; }
+using exporting::KeepsShape;
 
 // Whether the pixels have the shape of the stream's own, or do not tell theirs.
 bool HasShapeOf(ImageDescHandle description, const StreamKind& kind);

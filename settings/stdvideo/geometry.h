@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "support/types.h"
+#include "host/image_records.h"
 
 // From the size that was asked for, the source's and the compressor's own to the size that frames
 // are scaled to, coded at and shown at.
@@ -12,27 +12,6 @@ struct Size {
   u32 width = 0, height = 0;
 
   bool operator==(const Size&) const = default;
-};
-
-struct PixelAspect {
-  u32 horizontal = 0, vertical = 0;
-
-  // Exporters store zeros where nobody chose any.
-  bool Given() const { return horizontal != 0 && vertical != 0; }
-  bool operator==(const PixelAspect&) const = default;
-};
-
-struct CleanAperture {
-  struct Fraction {
-    u32 numerator = 0, denominator = 0;
-
-    bool Given() const { return numerator != 0 && denominator != 0; }
-    bool operator==(const Fraction&) const = default;
-  };
-  Fraction width, height, horizontalOffset, verticalOffset;
-
-  bool Given() const { return width.Given() && height.Given(); }
-  bool operator==(const CleanAperture&) const = default;
 };
 
 // 0 stands for what was never set.

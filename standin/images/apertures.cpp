@@ -10,11 +10,13 @@ namespace {
 // No picture is so narrow or wide; the limit keeps what follows from it within a rectangle's range.
 constexpr f64 kMostUneven = 1e4;
 
-struct Fraction {
-  i32 numerator, denominator;
-
-  f64 Value() const { return denominator > 0 ? f64(numerator) / denominator : 0; }
-};
+f64 Quotient(u32 numerator, u32 denominator) {
+  const i32 above = static_cast<i32>(numerator), below = static_cast<i32>(denominator);
+  return below > 0 ? f64(above) / below : 0;
+}
+f64 ValueOf(CleanAperture::Fraction fraction) {
+  return Quotient(fraction.numerator, fraction.denominator);
+}
 
 Rect RectAround(f64 x, f64 y, f64 width, f64 height) {
   const auto edge = [](f64 at) { return Saturate<i16>(std::llround(at)); };
@@ -28,20 +30,19 @@ Aperture WholeAperture(const Rect& bounds) {
 }
 
 Aperture ApertureOf(ImageDescHandle description) {
-  struct {
-    Fraction width, height, right, down;  // the last two from the middle of the picture
-  } clap{};
-  Fraction pasp{};
+  CleanAperture clap;
+  PixelAspect pasp;
   GetDescriptionProperty(description, 'idsc', 'clap', sizeof clap, &clap, nullptr);
   GetDescriptionProperty(description, 'idsc', 'pasp', sizeof pasp, &pasp, nullptr);
 
   const ImageFormatDesc& desc = DescriptionOf(description);
   const Rect all = RectOfSize(desc.width, desc.height);
-  const Rect clean =
-      RectAround(desc.width / 2.0 + clap.right.Value(), desc.height / 2.0 + clap.down.Value(),
-                 clap.width.Value(), clap.height.Value());
+  const Rect clean = RectAround(desc.width / 2.0 + ValueOf(clap.horizontalOffset),
+                                desc.height / 2.0 + ValueOf(clap.verticalOffset),
+                                ValueOf(clap.width), ValueOf(clap.height));
   Aperture aperture = WholeAperture(IsPartOf(clean, all) ? clean : all);
-  if (pasp.Value() > 0) aperture.aspect *= pasp.Value();
+  const f64 pixel = Quotient(pasp.horizontal, pasp.vertical);
+  if (pixel > 0) aperture.aspect *= pixel;
   return aperture;
 }
 

@@ -8,8 +8,6 @@
 #include "standin/images/codecs.h"
 
 struct DecodingWishes {
-  static constexpr u32 kHighAccuracy = 0x300;
-
   u32 codec = 0;  // a component or instance; 0 = the first of the description's type
   u32 accuracy = kHighAccuracy;
   bool singleField = false;

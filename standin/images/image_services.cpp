@@ -37,7 +37,7 @@ Status Preflight(ImageDescHandle description, Component, FourCC, i32, i32, i32 d
   const FourCC own = FormatOfDepth(depth);
   const bool hasFewColours = BitsPerPixel(own) != 0 && BitsPerPixel(own) <= 8;
   if (pixelFormat) *pixelFormat = hasFewColours ? depth : 32;
-  if (accuracy) *accuracy = DecodingWishes::kHighAccuracy;
+  if (accuracy) *accuracy = kHighAccuracy;
   if (flags) *flags = 0;
   return kSuccess;
 }

@@ -5,7 +5,7 @@
 namespace exporting {
 namespace {
 
-constexpr stdvideo::CleanAperture kNtscAperture{{704, 1}, {480, 1}, {0, 1}, {0, 1}};
+constexpr CleanAperture kNtscAperture{{704, 1}, {480, 1}, {0, 1}, {0, 1}};
 constexpr FrameShape kNtsc{{720, 480}, {10, 11}, kNtscAperture};
 constexpr FrameShape kOddShape{{300, 200}, {4, 3}};
 

@@ -8,8 +8,8 @@ namespace exporting {
 // The size of frames, and how they are to be shown. All zeros follow the source.
 struct FrameShape {
   stdvideo::Size size = {};
-  stdvideo::PixelAspect aspect = {};
-  stdvideo::CleanAperture aperture = {};
+  PixelAspect aspect = {};
+  CleanAperture aperture = {};
 
   bool operator==(const FrameShape&) const = default;
 };
@@ -25,7 +25,7 @@ enum SizeEntry : i16 {
 
 constexpr std::nullopt_t kNoPreset =
     std::nullopt;  // a separator, or an entry with rules of its own
-constexpr stdvideo::CleanAperture Centred(stdvideo::CleanAperture::Fraction width, u32 height) {
+constexpr CleanAperture Centred(CleanAperture::Fraction width, u32 height) {
   return {width, {height, 1}, {0, 1}, {0, 1}};
 }
 

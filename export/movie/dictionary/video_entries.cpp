@@ -143,8 +143,8 @@ Status ReadVideoEntries(const DictionaryReader& entries, ExportSettings& setting
   geometry.usesEncoderFrame = entries.Bool("VideoUseCodecEnforcedDimensions").value_or(0);
   geometry.chosen.size = {std::max(entries.FixedNumber("TrackWidth").value_or(0), 0),
                           std::max(entries.FixedNumber("TrackHeight").value_or(0), 0)};
-  geometry.chosen.aperture = ExactData<stdvideo::CleanAperture>(entries, "VideoCleanAperture");
-  geometry.chosen.aspect = ExactData<stdvideo::PixelAspect>(entries, "VideoPixelAspectRatio");
+  geometry.chosen.aperture = ExactData<CleanAperture>(entries, "VideoCleanAperture");
+  geometry.chosen.aspect = ExactData<PixelAspect>(entries, "VideoPixelAspectRatio");
   geometry.scalingMode = entries.Code("VideoScalingMode").value_or(0);
   geometry.deinterlace = entries.Bool("VideoDeinterlaceSource").value_or(0);
   if (const Status status = PushGeometry(geometry, video.Get())) return status;

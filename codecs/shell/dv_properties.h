@@ -1,25 +1,13 @@
 #pragma once
 
 #include "codecs/dv/frame_headers.h"
+#include "host/image_records.h"
 
 // What an image description says about DV pictures beyond their size.
 namespace dv {
 
 struct Fields {
   u8 count, order;
-};
-
-struct PixelAspect {
-  u32 horizontal, vertical;
-};
-
-struct Fraction {
-  u32 numerator, denominator;
-};
-
-// The part of the picture that is meant to be seen; offsets are from centre to centre.
-struct CleanAperture {
-  Fraction width, height, horizontalOffset, verticalOffset;
 };
 
 #pragma pack(push, 2)
