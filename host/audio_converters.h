@@ -107,8 +107,9 @@ HOST_ROUTINE(0x2E0005, HostAudioConverterDescribeProperty,
 // Size is the room, and becomes the number of bytes. 'acid', 'acod' StreamFormatRecord of input and
 // output; 'ajsr' f64 output rate (0.0 = follows the input); 'aesr' AudioRateRange list; 'icl ',
 // 'ocl ' layouts; 'chmp' i32 channel map; 'dmgc', 'cmgc' cookies; 'acps' KWArray of codec settings,
-// released by the caller; 'gcsc' SoundConverter; 'brat', 'acbf' (3 = variable rate), 'xops'
+// released by the caller; 'gcsc' SoundConverter; 'brat', 'acbf' (kVariableBitRate), 'xops'
 // (largest output packet), 'lmrc' u32.
+constexpr u32 kVariableBitRate = 3;
 HOST_ROUTINE(0x2E0006, HostAudioConverterReadProperty,
              AudioStatus(AudioConverter converter, FourCC id, u32* size, void* value));
 // 'icl ', 'ocl ', 'dmgc', 'cmgc', 'acps', 'ajsr' as above; u32 'srcq' and 'cdqu' (qualities),

@@ -109,6 +109,7 @@ using SoundConverter = struct SoundConverterRecord*;
 // 8-byte header, u32 type, data}, size and type big-endian, which the record's size counts. 'wave'
 // holds the codec's settings as they are, 'chan' 4 zero bytes and a big-endian ChannelLayoutRecord.
 using SoundDescHandle = Handle;
+constexpr i16 kPacketsVary = -2;  // a compression id
 #pragma pack(push, 2)
 struct SoundFormatDesc {  // version 0, 36 bytes on every build
   u32 size;

@@ -22,6 +22,11 @@ ComponentResult NameSettings(const Call& call) {
   return result;
 }
 
+Component FindCompressor(FourCC format) {
+  const ComponentSpec search{'scom', format, 0, 0, 0};
+  return HostComponentNextMatch(0, &search);
+}
+
 }  // namespace
 
 // A lack of memory must not pass for something that the codec does not do.
@@ -34,9 +39,10 @@ u32 FlagsOfSoundCodec(Component codec) {
   return reader.Big<u32>();
 }
 
+bool HasSoundCompressor(FourCC format) { return FindCompressor(format) != 0; }
+
 bool CompressorChangesRate(FourCC format) {
-  const ComponentSpec search{'scom', format, 0, 0, 0};
-  const Component codec = HostComponentNextMatch(0, &search);
+  const Component codec = FindCompressor(format);
   return codec && (FlagsOfSoundCodec(codec) & kChangesRate);
 }
 

@@ -20,6 +20,8 @@ enum SoundCompressorFlags : u32 {
 // Of a compressor or a decompressor; 0 where it publishes none.
 u32 FlagsOfSoundCodec(Component codec);
 
+bool HasSoundCompressor(FourCC format);
+
 // Whether the format's compressor makes another rate than it is fed with. Only then does a stored
 // input rate ('ssir') say what to feed it: for other formats it tells of the client's own sound.
 bool CompressorChangesRate(FourCC format);

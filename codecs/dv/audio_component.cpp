@@ -24,7 +24,7 @@ class AudioDecompressor final : public audio::SoundComponent {
     HostComponentGetDescription(self, &spec);
     if (spec.subtype == 'vdva') {
       packet_.format = 'vdva';
-      packet_.compressionId = -2;
+      packet_.compressionId = kPacketsVary;
     }
     return kSuccess;
   }

@@ -3,14 +3,9 @@
 #include <span>
 #include <vector>
 
-#include "host/audio_converters.h"
+#include "host/stream_formats.h"
 
 namespace exporting {
-
-// The buffers of a list, however many it has.
-inline std::span<SoundBuffer> BuffersOf(SoundBufferList& list) {
-  return {&list.buffers[0], list.count};
-}
 
 // Lets the buffers of one list point at those of another, as far as both have any.
 void PointAtBuffers(SoundBufferList& list, SoundBufferList& source);

@@ -9,8 +9,6 @@
 // Where only its decoder can tell how a format is packed.
 namespace exporting {
 
-constexpr i16 kVariableCompression = -2;  // as a compression id
-
 // What the decoder of a format says of packets with these settings, if it is there and takes them.
 Status AskDecoderForPackets(FourCC format, std::span<const u8> settings, bool mayVary,
                             std::optional<PacketFormatInfo>& packets);

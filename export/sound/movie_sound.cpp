@@ -67,12 +67,18 @@ Status OpenAudioReader(Movie movie, Track track, OwnedAudioReader& reader) {
   return HostMovieAudioReaderSetProperty(reader.Get(), 'xmov', '1trk', sizeof track, &track);
 }
 
-bool IsPanned(Track track) {
-  const Instance handler = HostMediaGetHandler(HostTrackMedia(track));
-  if (!handler && HostMovieError() == kOutOfMemory) throw std::bad_alloc();
+i16 BalanceOf(Track track) {
   i16 balance = 0;
-  CallMediaHandlerGetBalance(handler, &balance);
-  return balance != 0 || HostTrackReferenceCount(track, 'ssrc') != 0;
+  const Instance handler = HostMediaGetHandler(HostTrackMedia(track));
+  return CallMediaHandlerGetBalance(handler, &balance) == kSuccess ? balance : i16{0};
+}
+
+bool HasChangingVolume(Track track) { return HostTrackReferenceCount(track, 'ssrc') > 0; }
+
+bool IsPanned(Track track) {
+  if (!HostMediaGetHandler(HostTrackMedia(track)) && HostMovieError() == kOutOfMemory)
+    throw std::bad_alloc();
+  return BalanceOf(track) != 0 || HasChangingVolume(track);
 }
 
 bool IsPanned(Movie movie, Track track) {

@@ -24,7 +24,11 @@ Status GetUsualLayout(const StreamFormatRecord& format, ChannelLayout& layout);
 // A reader of one track or, for 0, of the mix of all that are enabled.
 Status OpenAudioReader(Movie movie, Track track, OwnedAudioReader& reader);
 
-// Whether the track leans to a side, or may do so because another one steers it.
+// To which side a track leans: -128 left to 128 right.
+i16 BalanceOf(Track track);
+// Whether another track steers its volume and balance.
+bool HasChangingVolume(Track track);
+// Whether the track leans to a side, or may do so.
 bool IsPanned(Track track);
 // The same of the track if one is given, else of any enabled sound track of the movie. Both throw
 // std::bad_alloc.

@@ -36,11 +36,11 @@ class SoundConverterWriter final : public SoundWriter {
     if (!packets || packets->samplesPerPacket == 0)
       return GetSoundSizes(output.format, output.channels, output.sampleSize, sizes_);
 
-    varies_ = packets->compressionId == kVariableCompression;
+    varies_ = packets->compressionId == kPacketsVary;
     sizes_ = {packets->samplesPerPacket,
               u32{packets->bytesPerPacket} * static_cast<u16>(output.channels)};
     auto& extended = *static_cast<SoundFormatDesc1*>(*description_.Get());
-    extended.base.compressionId = varies_ ? kVariableCompression : 0;
+    extended.base.compressionId = varies_ ? kPacketsVary : 0;
     extended.samplesPerPacket = sizes_.packetFrames;
     extended.bytesPerPacket = packets->bytesPerPacket;
     extended.bytesPerFrame = sizes_.packetBytes;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "export/times.h"
 #include "host/handle_bytes.h"
 #include "host/stream_formats.h"
 #include "support/no_throw.h"
@@ -72,7 +73,6 @@ Status SoundRuns::ReadDescription() {
 // Most sources begin each clip at a whole unit, where it is asked for. Others tell in which unit it
 // began. It is counted from that unit's end: from too early a time, samples would be found twice.
 void SoundRuns::BeginClip() {
-  constexpr i32 kFineScale = 600;
   const i64 told = sample_.actualTime, sinceUnit = time_ - (told + 1);
   if (source_.timeScale < kFineScale) {
     // A unit may hold whole samples, so the clip had better begin where the last one ended.

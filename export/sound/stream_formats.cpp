@@ -49,7 +49,7 @@ Status CompleteFromDecoder(StreamSound& sound) {
   if (const Status status = AskDecoderForPackets(
           format, wraps ? Mpeg4AudioSettings(sound.cookie) : sound.cookie, true, packets))
     return status;
-  const bool constant = packets && packets->compressionId != kVariableCompression;
+  const bool constant = packets && packets->compressionId != kPacketsVary;
   sound.format.framesPerPacket = packets ? packets->samplesPerPacket : 0;
   sound.format.bytesPerPacket =
       constant ? sound.format.channelsPerFrame * packets->bytesPerPacket : 0;
@@ -67,7 +67,7 @@ Status CompletePackets(StreamSound& sound) {
 // Packets of AMR vary, which the older descriptions must say themselves.
 void MarkVaryingPackets(SoundDescHandle description) {
   SoundFormatDesc& sound = SoundFormatOf(description);
-  if (sound.version < 2 && sound.format == 'samr') sound.compressionId = kVariableCompression;
+  if (sound.version < 2 && sound.format == 'samr') sound.compressionId = kPacketsVary;
 }
 
 template <class Result>
@@ -113,7 +113,7 @@ Status DescribeAsStream(const DescribedSound& wanted, const SoundFormatDesc& sou
 }
 
 bool CountsPackets(const SoundFormatDesc& description) {
-  return description.version >= 2 || description.compressionId == kVariableCompression;
+  return description.version >= 2 || description.compressionId == kPacketsVary;
 }
 
 }  // namespace exporting

@@ -52,7 +52,7 @@ class Conversion {
   static constexpr u32 kBufferSize = 32768;
 
   static Bool8 Supply(SoundBufferRecord** record, void* conversion);
-  Status GiveSettings(const CodecParameters& input);
+  Status GiveSettings(SoundDescHandle input);
   Status WriteBuffer(u32 bytes, u32 packets) {
     return file_.Write(std::span(buffer_).first(bytes), packets);
   }
@@ -75,8 +75,7 @@ Status Conversion::Open(SoundDescHandle description) {
   }
   CodecParameters input;
   if (const Status status = ReadParameters(description, input)) return status;
-  packetsVary_ =
-      exporting::SoundFormatOf(description).compressionId == exporting::kVariableCompression;
+  packetsVary_ = exporting::SoundFormatOf(description).compressionId == kPacketsVary;
 
   input_ = {};
   input_.base = FormatToConvert(input);
@@ -84,11 +83,11 @@ Status Conversion::Open(SoundDescHandle description) {
   const SoundBufferRecord output = FormatToConvert(output_);
   if (const Status status = HostSoundConversionOpen(&input_.base, &output, converter_.Out()))
     return status;
-  if (const Status status = GiveSettings(input)) return status;
+  if (const Status status = GiveSettings(description)) return status;
   return HostSoundConversionBegin(converter_.Get());
 }
 
-Status Conversion::GiveSettings(const CodecParameters& input) {
+Status Conversion::GiveSettings(SoundDescHandle input) {
   exporting::MemoryWatch watch;
   const auto give = [&](FourCC id, void* value) {
     watch(HostSoundConversionSetSetting(converter_.Get(), id, value));
@@ -96,9 +95,8 @@ Status Conversion::GiveSettings(const CodecParameters& input) {
   u32 rate = output_.sampleRate, channels = static_cast<u16>(output_.channels);
   give('cprt', &rate);
   give('cpct', &channels);
-  if (input.settings) give('wave', HandleLock(input.settings.Get()).Bytes().data());
-  if (output_.settings) give('evaw', HandleLock(output_.settings.Get()).Bytes().data());
-  return watch.Failure();
+  if (const Status status = watch.Failure()) return status;
+  return exporting::GiveCodecSettings(converter_.Get(), input, output_.settings.Get());
 }
 
 Status Conversion::Convert(const ExportDataRequest& sample) {

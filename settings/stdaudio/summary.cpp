@@ -14,7 +14,6 @@ Status Extend(const OwnedHandle& description, FourCC type, T value) {
 
 // The host words the summary; extensions tell it what the format does not.
 AudioStatus DescribeForSummary(const Audio& audio, OwnedHandle& description) {
-  constexpr u32 kVariableBitRate = 3;
   constexpr u8 kYes = 1;
   const Side& output = audio.settings.output;
   if (const AudioStatus status = DescribeAs('mvv2', output, description)) return status;

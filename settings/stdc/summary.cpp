@@ -2,11 +2,13 @@
 
 #include "dialogs/number_text.h"
 #include "dialogs/resource_files.h"
+#include "dialogs/resource_texts.h"
 #include "dialogs/summary_line.h"
 #include "host/length_prefixed.h"
 #include "settings/depth_names.h"
 #include "settings/stdc/compression_arguments.h"
 #include "settings/stdc/handlers.h"
+#include "support/no_throw.h"
 #include "support/scope_exit.h"
 
 namespace stdc {
@@ -26,20 +28,14 @@ enum Template : i16 {
   kMultiPass = 18,
 };
 
-std::string ReadString(i16 list, i16 index) {
-  u8 text[256];
-  HostGetIndexedString(text, list, index);
-  return std::string(TextOf(text));
-}
-
 std::string Line(Template index, std::string_view value) {
-  return ReplaceCaretZero(ReadString(kTemplates, index), value);
+  return ReplaceCaretZero(ResourceText(kTemplates, index), value);
 }
 
 std::string QualityName(u32 quality) {
   // Names for none, low, medium, high and best, at 0, 256, 512, 768 and 1024.
   const u32 nearest = (std::min(quality, 1024u) + 128) / 256;
-  return ReadString(kQualityNames, static_cast<i16>(3 + nearest));
+  return ResourceText(kQualityNames, static_cast<i16>(3 + nearest));
 }
 
 // What the compressor says of settings of its own.
@@ -96,11 +92,10 @@ ComponentResult GetSummary(Settings* settings, Handle* text) {
   *text = nullptr;
   const OpenResourceFiles files(settings->self);
   if (!files.Ok()) return 0;
-  try {
+  WithoutThrowing([&] {
     const std::string summary = Summarise(*settings);
-    HostHandleFromBytes(summary.data(), text, static_cast<u32>(summary.size()));
-  } catch (const std::bad_alloc&) {
-  }
+    return HostHandleFromBytes(summary.data(), text, static_cast<u32>(summary.size()));
+  });
   return 0;
 }
 

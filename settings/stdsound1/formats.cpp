@@ -47,8 +47,6 @@ bool IsAllowed(const Sound& sound, FourCC format) {
   return false;
 }
 
-bool HasSoundCompressor(FourCC format) { return FirstOf('scom', format) != 0; }
-
 std::string FormatName(FourCC format) {
   if (settings::IsUncompressedSound(format)) return {};
   Component codec = FirstOf('scom', format);

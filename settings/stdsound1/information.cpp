@@ -1,6 +1,7 @@
 #include <cstring>
 
 #include "settings/information_values.h"
+#include "settings/sound_compressors.h"
 #include "settings/stdsound1/instance.h"
 
 namespace stdsound1 {
@@ -30,7 +31,7 @@ ComponentResult GiveOfferedFormats(const Sound& sound, void* value) {
 }
 
 ComponentResult SetFlatSettings(Sound& sound, const Bytes& flat) {
-  const auto restored = flat ? Unflatten(*flat, HasSoundCompressor) : SoundSettings{};
+  const auto restored = flat ? Unflatten(*flat, settings::HasSoundCompressor) : SoundSettings{};
   if (!restored) return kBadParameter;
   sound.settings = *restored;
   if (!flat) sound.allowedFormats.reset();
@@ -76,7 +77,7 @@ ComponentResult SetInformation(Sound* sound, FourCC type, const void* value) {
     if (!value) return kBadParameter;
     u32 number = 0;
     std::memcpy(&number, value, size);
-    return SetValue(sound->settings, type, number, HasSoundCompressor);
+    return SetValue(sound->settings, type, number, settings::HasSoundCompressor);
   }
   switch (type) {
     case 'cdec':

@@ -28,7 +28,6 @@ ComponentResult RequestSettings(Sound* sound);
 
 // formats.cpp
 bool IsAllowed(const Sound& sound, FourCC format);  // by the client's list
-bool HasSoundCompressor(FourCC format);
 std::string FormatName(FourCC format);  // empty for uncompressed sound, or when nothing serves it
 // The subtypes of the compressors that the client may be offered, in the order of the registry.
 std::vector<FourCC> OfferedFormats(const Sound& sound);

@@ -1,5 +1,6 @@
 #include "host/owned_handle.h"
 #include "settings/atom_group.h"
+#include "settings/sound_compressors.h"
 #include "settings/sound_formats.h"
 #include "settings/stdsound1/instance.h"
 
@@ -48,7 +49,8 @@ ComponentResult SettingsFromAtoms(Sound* sound, AtomContainer container) {
     if (const Status status = HostAtomReadDataInto(container, atom, 0, size, bytes + 4 - size))
       return status;
     const u32 number = LoadBig<u32>(bytes);
-    if (SetValue(restored, type, number, HasSoundCompressor) == kSuccess && type == 'ssct')
+    if (SetValue(restored, type, number, settings::HasSoundCompressor) == kSuccess &&
+        type == 'ssct')
       acceptedFormat = number;
   }
   if (const Atom atom = HostAtomNthChildOfType(container, group, 'cdec', 1)) {

@@ -3,6 +3,7 @@
 #include "host/memory.h"
 #include "settings/sound_formats.h"
 #include "settings/stdsound1/instance.h"
+#include "support/no_throw.h"
 
 namespace stdsound1 {
 namespace {
@@ -31,11 +32,10 @@ std::string Summarise(const Sound& sound) {
 ComponentResult GetSummary(Sound* sound, Handle* text) {
   if (!text) return kBadParameter;
   *text = nullptr;
-  try {
+  WithoutThrowing([&] {
     const std::string summary = Summarise(*sound);
-    HostHandleFromBytes(summary.data(), text, static_cast<u32>(summary.size()));
-  } catch (const std::bad_alloc&) {
-  }
+    return HostHandleFromBytes(summary.data(), text, static_cast<u32>(summary.size()));
+  });
   return 0;
 }
 

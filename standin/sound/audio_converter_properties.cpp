@@ -19,7 +19,7 @@ Status Keep(u32& kept, std::span<const u8> value) {
 }  // namespace
 
 MaybeAnswer AudioConverterRecord::Property(FourCC id) {
-  constexpr u32 kVariableBitRate = 3, kMostBytesOfVaryingSample = 4;
+  constexpr u32 kMostBytesOfVaryingSample = 4;
   const bool varies = output_.bytesPerPacket == 0;
   switch (id) {
     case 'acid':

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr i16 kFixedPackets = -1, kVaryingPackets = -2;  // compression ids
-constexpr std::size_t kLayoutAt = 4;                     // in its extension, behind zeros
+constexpr i16 kFixedPackets = -1;     // a compression id
+constexpr std::size_t kLayoutAt = 4;  // in its extension, behind zeros
 
 i16 LowestVersionFor(const StreamFormatRecord& format) {
   const bool fitsOlderFields = format.channelsPerFrame <= 2 &&
@@ -31,7 +31,7 @@ SoundFormatDesc BaseOf(const StreamFormatRecord& format, i16 version) {
   } else {
     base.sampleSize = format.format == 'KOV3' || format.format == 'KOV6' ? 8 : 16;
     const bool varies = format.bytesPerPacket == 0 || format.format == 'vdva';
-    base.compressionId = varies ? kVaryingPackets : kFixedPackets;
+    base.compressionId = varies ? kPacketsVary : kFixedPackets;
   }
   return base;
 }
@@ -112,7 +112,7 @@ StreamFormatRecord SoundDescription::StatedFormat() const {
 
 Status SoundDescription::GetFormat(StreamFormatRecord& format) const {
   format = StatedFormat();
-  const bool mayVary = ValueIn<SoundFormatDesc>(record_)->compressionId == kVaryingPackets;
+  const bool mayVary = ValueIn<SoundFormatDesc>(record_)->compressionId == kPacketsVary;
   const bool isComplete =
       !IsPcm(format) && format.framesPerPacket != 0 && (format.bytesPerPacket != 0 || mayVary);
   return isComplete ? kSuccess : CompleteFormat(format, Settings());

@@ -70,7 +70,7 @@ Status MovieExport::Write(const Exporter& exporter, SoundDescHandle chosen, cons
   if (range.track && range.start >= HostTrackGetDuration(range.track)) return kBadTime;
 
   const ScopeExit restoreTime([&, time = HostMovieGetCurrentTime(range.movie, nullptr)] {
-    if (std::ranges::any_of(tracks, HasChangingVolume))
+    if (std::ranges::any_of(tracks, exporting::HasChangingVolume))
       HostMovieRestoreSetting3d(range.movie, time);
   });
   if (!run.mix || run.tracks != tracks || !run.last.IsFollowedBy(range)) {

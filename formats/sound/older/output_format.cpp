@@ -7,6 +7,7 @@
 #include "formats/sound/format_fitting.h"
 #include "host/handle_bytes.h"
 #include "host/media.h"
+#include "settings/sound_compressors.h"
 
 namespace soundfile::older {
 namespace {
@@ -47,11 +48,6 @@ Status GetFormatOfTracks(FourCC fileType, const exporting::Tracks& tracks, Codec
   return kSuccess;
 }
 
-bool HasCompressor(FourCC format) {
-  const ComponentSpec compressors{'scom', format, 0, 0, 0};
-  return format != 0 && HostComponentNextMatch(0, &compressors) != 0;
-}
-
 bool Holds(FourCC fileType, FourCC format) {
   if (IsAmong(format, {'raw ', 'twos', 'sowt'})) return true;
   if (fileType == kWave) return false;
@@ -82,7 +78,8 @@ Status ChooseFormat(FourCC fileType, SoundDescHandle chosen, const exporting::Tr
           chosen ? ReadParameters(chosen, sound) : GetFormatOfTracks(fileType, tracks, sound))
     return status;
   // Signed samples need no compressor: without one the mixer makes them itself.
-  if (IsSignedPcm(sound.format) ? sound.sampleSize == 8 : !HasCompressor(sound.format))
+  const bool isMade = sound.format != 0 && settings::HasSoundCompressor(sound.format);
+  if (IsSignedPcm(sound.format) ? sound.sampleSize == 8 : !isMade)
     ChangeFormat(sound, sound.sampleSize == 16 ? 'sowt' : 'raw ');
   return kSuccess;
 }

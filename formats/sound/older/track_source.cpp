@@ -23,7 +23,7 @@ Status TrackSource::Open() {
   if (const Status status = UseDescription(descriptionIndex_)) return status;
   data_ = NewHandle({});
   volumes_ = VolumesOf(track_);
-  volumeChanges_ = HasChangingVolume(track_);
+  volumeChanges_ = exporting::HasChangingVolume(track_);
 
   record_.recordSize = sizeof record_;
   record_.data.flags = SoundBufferRecord::kDescribesOutput;
@@ -62,7 +62,7 @@ Status TrackSource::Describe(const SoundFormatDesc& fields, u32 packetFrames) {
   data.channels = fields.channels;
   data.sampleSize = fields.sampleSize;
   data.sampleRate = fields.sampleRate;
-  packetsVary_ = fields.compressionId == exporting::kVariableCompression;
+  packetsVary_ = fields.compressionId == kPacketsVary;
 
   // A time scale is mostly the rate, but cannot have its fraction.
   const i32 wholeRate = static_cast<i32>(fields.sampleRate >> 16), scale = walk_.MediaScale();

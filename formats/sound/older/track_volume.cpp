@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "export/sound/movie_sound.h"
 #include "host/media_handler_calls.h"
 #include "host/tracks.h"
 
 namespace soundfile::older {
 namespace {
+
+using exporting::BalanceOf;
 
 Instance HandlerOf(Track track) { return HostMediaGetHandler(HostTrackMedia(track)); }
 
@@ -20,13 +23,6 @@ Volumes Balanced(i32 volume, i32 balance) {
 }
 
 }  // namespace
-
-bool HasChangingVolume(Track track) { return HostTrackReferenceCount(track, 'ssrc') > 0; }
-
-i16 BalanceOf(Track track) {
-  i16 balance = 0;
-  return CallMediaHandlerGetBalance(HandlerOf(track), &balance) == kSuccess ? balance : i16{0};
-}
 
 Volumes VolumesOf(Track track) { return Balanced(HostTrackQuery54(track), BalanceOf(track)); }
 

@@ -9,11 +9,6 @@ struct Volumes {
   u16 left = kFullVolume, right = kFullVolume;
 };
 
-// Whether another track steers its volume and balance.
-bool HasChangingVolume(Track track);
-// -128 left to 128 right.
-i16 BalanceOf(Track track);
-
 Volumes VolumesOf(Track track);
 // Those of a track with changing volume, for which the movie is moved to that time.
 Volumes VolumesAt(Track track, i32 time);

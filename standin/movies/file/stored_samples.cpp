@@ -8,9 +8,8 @@ namespace {
 // The rule by which writers choose between frames and packets when they add sound.
 bool CountsFrames(const MediaRecord& media, u32 description) {
   if (media.type != 'soun') return false;
-  constexpr i16 kVariablePackets = -2;
   const auto sound = RecordOfDescription<SoundFormatDesc>(media.descriptions[description].bytes);
-  return sound.version < 2 && sound.compressionId != kVariablePackets && sound.format != 'samr';
+  return sound.version < 2 && sound.compressionId != kPacketsVary && sound.format != 'samr';
 }
 
 SampleRun InPackets(SampleRun run, PacketSize packet) {
