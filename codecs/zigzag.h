@@ -5,7 +5,7 @@
 #include "support/types.h"
 
 // The place, counted row by row, of each coefficient of an 8 x 8 block, in the order in which JPEG,
-// H.261 and H.263 send them.
+// H.261, H.263 and, where both fields are one, DV send them.
 inline constexpr std::array<u8, 64> kZigzag{
     0,  1,  8,  16, 9,  2,  3,  10, 17, 24, 32, 25, 18, 11, 4,  5,   //
     12, 19, 26, 33, 40, 48, 41, 34, 27, 20, 13, 6,  7,  14, 21, 28,  //

@@ -8,6 +8,9 @@
 
 namespace exporting {
 
+// In coarser time scales whole pictures, or portions of sound, may lie between two units.
+constexpr i32 kFineScale = 600;
+
 // Whether what a source answers to 'dura' can be the duration of a movie. Others count as no
 // answer.
 inline bool IsDuration(const TimeRecord& answer) {

@@ -41,9 +41,7 @@ void EnsureInPath(const std::string& folder) {
 void EnsureHostBaseLoaded() {
   if (GetModuleHandleA("LMKW.dll")) return;
   HKEY key;
-  if (OpenRegistryKey(HKEY_LOCAL_MACHINE, "Software\\Brindle Computer, Inc.\\Lumetra", KEY_READ,
-                      &key) != ERROR_SUCCESS)
-    return;
+  if (OpenRegistryKey(HKEY_LOCAL_MACHINE, kHostKey, KEY_READ, &key) != ERROR_SUCCESS) return;
   const std::string folder = ReadRegistryText(key, "LMSysDir");
   RegCloseKey(key);
   if (!folder.empty()) EnsureInPath(folder);

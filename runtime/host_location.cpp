@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr char kHostKey[] = "Software\\Brindle Computer, Inc.\\Lumetra";
 constexpr char kHostFileName[] = "Lumetra.lms";
 
 std::string WithSeparator(std::string folder) {

@@ -4,6 +4,9 @@
 
 #include "runtime/system.h"
 
+// The host's own key under the local machine's.
+inline constexpr char kHostKey[] = "Software\\Brindle Computer, Inc.\\Lumetra";
+
 // Where the host's files lie: beside a host that is loaded already, else where the registry says,
 // else in the system folder. Folders end in a separator; empty means that there is none.
 std::string GetHostFolder();

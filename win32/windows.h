@@ -84,7 +84,7 @@ int GetLocaleInfoA(LCID locale, LCTYPE type, char* value, int size);
 LCID GetUserDefaultLCID();
 
 // mutexes.cpp
-constexpr DWORD INFINITE = 0xFFFFFFFF, WAIT_OBJECT_0 = 0, WAIT_FAILED = 0xFFFFFFFF;
+constexpr DWORD INFINITE = 0xFFFFFFFF, WAIT_OBJECT_0 = 0;
 HANDLE CreateMutexA(void* security, BOOL owned, const char* name);
 DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
 BOOL ReleaseMutex(HANDLE mutex);

@@ -18,7 +18,6 @@ struct Selection {
 };
 
 constexpr u32 kHighQualityPlayback = 0x100;  // a playback flag of movies
-constexpr i32 kFineScale = 600;  // in coarser ones whole pictures may lie between two units
 
 // A second, active movie over the same samples, and the track that stands for another in it.
 Status CopyMovie(Movie movie, OwnedMovie& copy);

@@ -2,6 +2,7 @@
 
 #include "export/offscreen.h"
 #include "export/sources/video_source.h"
+#include "export/times.h"
 #include "host/images.h"
 #include "host/media.h"
 #include "support/numbers.h"

@@ -9,6 +9,7 @@ struct VideoChoice {
 
   bool framesAreScaled = false;  // by the exporter, so that the track's own scaling does not matter
   bool alwaysRender = false;
+  // No exporter sets these yet.
   std::vector<FourCC> hiddenTypes = {};  // of media: 'text', 'clcp', 'sbtl'
   ChapterPictures chapterPictures = ChapterPictures::kAsEnabled;
 };

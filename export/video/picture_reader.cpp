@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "export/times.h"
 #include "host/handle_bytes.h"
 #include "host/image_records.h"
 
@@ -15,7 +16,6 @@ i64 FrameMiddle(i64 frame, FrameLength length, i32 timeScale) {
 
 // By how much times are off that were rounded. Coarse scales have none to spare.
 i64 Millisecond(i32 timeScale) {
-  constexpr i32 kFineScale = 600;
   return timeScale < kFineScale ? 0 : std::max(timeScale / 1000, 1);
 }
 
