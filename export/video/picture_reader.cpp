@@ -34,12 +34,11 @@ i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastPictureEnd
                                                                  : begin;
 }
 
-bool LastsInto(i64 frameBegin, i64 end, i32 timeScale) {
-  return end - frameBegin > Millisecond(timeScale);
-}
+i64 MovieDelay(i32 timeScale) { return timeScale < kFineScale ? 0 : (i64{timeScale} + 499) / 500; }
 
-i64 MovieDelay(i32 timeScale) {
-  return timeScale < kFineScale ? 0 : (i64{timeScale} + 499) / 500;
+bool LastsInto(const DataSource& source, i64 frameBegin, i64 end) {
+  const i32 scale = source.timeScale;
+  return end - frameBegin > (source.number == 0 ? Millisecond(scale) : MovieDelay(scale));
 }
 
 i64 PictureReader::TimeOf(i64 frame, FrameLength length) const {
@@ -65,19 +64,17 @@ Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form
             lastEnd = end_;
   const Status status =
       source_.number == 0 ? AskClient(begin, time, form) : AskMovie(begin, time, form);
-  if (status != kEndOfData || time == begin) return status;
-  // Behind the last picture, which stays for a frame that began before its end, or has its first. A
-  // movie's may be told to last a moment too long.
-  const bool stays = source_.number == 0 ? LastsInto(begin, lastEnd, source_.timeScale)
-                                         : lastEnd - begin > MovieDelay(source_.timeScale);
-  return stays || lastEnd <= begin ? Ask(begin, form) : status;
+  // Behind the last picture, which stays for a frame that began before its end, or has its first.
+  const bool goesOn = LastsInto(source_, begin, lastEnd) || lastEnd <= begin;
+  return status == kEndOfData && time != begin && goesOn ? Ask(begin, form) : status;
 }
 
 // A client's picture may end before its end was thought to come, so that what stands when a frame
 // begins is passed over only if it was shown before.
 Status PictureReader::AskClient(i64 begin, i64 time, DataSource::Form form) {
-  const bool mayHaveEnded = time != begin && begin >= earliestEnd_;
-  if (mayHaveEnded && form != DataSource::kTimesOnly && !order_.HasDifferences()) {
+  const bool asksTwice = time != begin && begin >= earliestEnd_ && form != DataSource::kTimesOnly &&
+                         !order_.HasDifferences();
+  if (asksTwice) {
     const i64 lastEnd = end_;
     if (const Status status = Ask(begin, form)) return status;
     // What ends where the last one does is the same, drawn anew.
@@ -85,6 +82,9 @@ Status PictureReader::AskClient(i64 begin, i64 time, DataSource::Form form) {
     if (!IsSame() && !isDrawnAnew) return kSuccess;
   }
   const Status status = Ask(time, form);
+  // While nothing changes, one request is enough: a client may hand over its next picture at each.
+  isStill_ = IsSame() && !order_.HasDifferences() && (isStill_ || asksTwice);
+  if (isStill_) earliestEnd_ = end_;
   if (time == begin || status != kSuccess || order_.HasDifferences() ||
       end_ - time > 2 * Millisecond(source_.timeScale))
     return status;

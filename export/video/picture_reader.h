@@ -30,14 +30,14 @@ i64 FrameBegin(i64 frame, FrameLength length, i32 timeScale);
 // what stands when it begins.
 i64 PictureTime(i64 frame, FrameLength length, i32 timeScale, i64 lastPictureEnd);
 
-// Whether a film that ends at that time lasts into a frame. Ends are rounded, so a millisecond does
-// not count, but in coarse scales each unit does.
-bool LastsInto(i64 frameBegin, i64 end, i32 timeScale);
-
 // How much later than a frame begins a movie's own source is asked: 2 ms, which is longer than a
 // unit of most movies. They show each picture from the next whole unit on, so until then it may be
 // the last moment of the one before.
 i64 MovieDelay(i32 timeScale);
+
+// Whether a film that ends at that time lasts into a frame. Ends are rounded, and a movie's may be
+// told to come a moment late, so that does not count, but in coarse scales each unit does.
+bool LastsInto(const DataSource& source, i64 frameBegin, i64 end);
 
 // One pass over the pictures of a source; SoundRuns reads sound.
 class PictureReader {
@@ -83,7 +83,7 @@ class PictureReader {
   ExportDataRequest sample_{};
   i64 end_ = 0, earliestEnd_ = 0;
   std::optional<i32> seed_;
-  bool descriptionIsNew_ = false, isSame_ = false;
+  bool descriptionIsNew_ = false, isSame_ = false, isStill_ = false;
 };
 
 }  // namespace exporting

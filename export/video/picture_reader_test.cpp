@@ -144,6 +144,27 @@ TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
   }
 }
 
+// Whatever the time, each request brings the next picture.
+TEST_F(PictureReaderTest, AStillOfAClientThatKnowsNoTimesKeepsItsLength) {
+  NumberedSamples film{std::vector(100, 42)};
+  const DataFetchProc fetchNext = [](void* refCon, ExportDataRequest* request) {
+    auto& film = *static_cast<NumberedSamples*>(refCon);
+    if (film.durations.empty()) return kEndOfData;
+    request->descriptionType = 'vide';
+    request->description = film.description.Get();
+    request->data = film.picture.data();
+    request->dataSize = static_cast<u32>(film.picture.size());
+    request->sampleDuration = film.durations.back();
+    request->actualTime = request->requestedTime;
+    film.durations.pop_back();
+    return kSuccess;
+  };
+  PictureReader reader({'vide', 1000, nullptr, fetchNext, &film});
+  i64 frames = 0;
+  while (reader.FetchFrame(frames, FrameLength::AtRate(24 << 16)) == kSuccess) ++frames;
+  EXPECT_GE(frames, 98);
+}
+
 TEST_F(PictureReaderTest, AMovieIsAskedWhereItShowsTheNextPictureAlready) {
   const struct {
     std::vector<i32> durations;

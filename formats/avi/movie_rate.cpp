@@ -98,7 +98,7 @@ Fit FitOf(const Film& film, Fixed rate) {
   fit.isInStep = offSum * 6 < fit.shown * second;
   if (film.IsWhole()) {
     i64 frames = nearestTo(film.end);
-    if (exporting::LastsInto(beginOf(frames), film.end, film.timeScale)) ++frames;
+    if (film.end - beginOf(frames) > delay) ++frames;
     fit.endsInTime = (beginOf(frames) - film.end) * 5 <= film.timeScale;
   }
   return fit;

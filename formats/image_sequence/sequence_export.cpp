@@ -93,8 +93,8 @@ Status CountFrames(const DataSource& video, Fixed rate, i64 duration,
     const auto length = FrameLength::AtRate(rate);
     count = 1 + MultiplyDivide(duration, rate, i64{video.timeScale} << 16);
     while (count > 1 &&
-           !exporting::LastsInto(exporting::FrameBegin(count - 1, length, video.timeScale),
-                                 duration, video.timeScale))
+           !exporting::LastsInto(video, exporting::FrameBegin(count - 1, length, video.timeScale),
+                                 duration))
       --count;
     return kSuccess;
   }
