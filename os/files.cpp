@@ -1,5 +1,10 @@
 #include "os/files.h"
 
+Status OpenFailure() {
+  if (errno == ENOENT) return kFileNotFound;
+  return WriteFailure() == kDiskFull ? kDiskFull : kCannotOpenFile;
+}
+
 Status WriteFailure(std::error_code error) {
 #ifdef EDQUOT  // Windows has none
   if (error.value() == EDQUOT) return kDiskFull;

@@ -18,6 +18,8 @@ std::string PathText(const std::filesystem::path& path);
 // <fstream>, which take paths as they are.
 std::FILE* OpenStream(const std::filesystem::path& path, const char* mode);
 
+// Why the system would not open a file: kFileNotFound, kDiskFull or kCannotOpenFile.
+Status OpenFailure();
 // Why the system would not write to a file, or make one: kDiskFull, kFileTooLarge or kWriteFailed.
 Status WriteFailure(std::error_code error = {errno, std::generic_category()});
 

@@ -15,7 +15,7 @@ Status WriteStatus(bool success) { return success ? kSuccess : WriteFailure(); }
 
 Status Write(const std::filesystem::path& file, std::span<const u8> bytes) {
   std::ofstream output(file, std::ios::binary);
-  if (!output) return kCannotOpenFile;
+  if (!output) return OpenFailure();
   output.write(reinterpret_cast<const char*>(bytes.data()),
                static_cast<std::streamsize>(bytes.size()));
   output.close();

@@ -61,7 +61,7 @@ int Run(const Command& command, int count, char** arguments) {
 // Something that nobody could read is no success; a failure has told of itself. What is still in
 // the buffer goes out here.
 int ToldWith(int code) {
-  const bool told = std::fflush(stdout) == 0 && !std::ferror(stdout);
+  const bool told = !std::ferror(stdout) && std::fclose(stdout) == 0;
   return told || code != 0 ? code : Fail("the answer", "cannot be written");
 }
 

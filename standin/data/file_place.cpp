@@ -1,6 +1,5 @@
 #include "standin/data/file_place.h"
 
-#include <cerrno>
 #include <fstream>
 #include <optional>
 #include <utility>
@@ -17,8 +16,7 @@ Status OpenStream(const fs::path& path, std::ios::openmode mode, std::fstream& s
   if (fs::is_directory(path, error)) return kCannotOpenFile;
   stream.rdbuf()->pubsetbuf(nullptr, 0);
   stream.open(path, mode | std::ios::binary);
-  if (stream.is_open()) return kSuccess;
-  return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
+  return stream.is_open() ? kSuccess : OpenFailure();
 }
 
 class FilePlace final : public DataPlace {

@@ -1,6 +1,5 @@
 #include "standin/system/open_files.h"
 
-#include <cerrno>
 #include <map>
 
 #include "os/files.h"
@@ -21,7 +20,7 @@ Status OpenClientFile(const std::filesystem::path& path, const char* mode, i16& 
   OwnedObject<ClientFile> file(NewObject<ClientFile>());
   if (!file) return kOutOfMemory;
   file->stream = OpenStream(path, mode);
-  if (!file->stream) return errno == ENOENT ? kFileNotFound : kCannotOpenFile;
+  if (!file->stream) return OpenFailure();
   fileRef = files.empty() ? i16{1} : static_cast<i16>(files.rbegin()->first + 1);
   files[fileRef] = std::move(file);
   return kSuccess;
