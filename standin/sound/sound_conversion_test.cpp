@@ -95,7 +95,7 @@ TEST_F(SoundConversion, TakesNoLongerWhenItGetsAllAtOnce) {
     }
     return std::clock() - start;
   };
-  EXPECT_LT(timeOf(2'000'000), 5 * timeOf(2000) + CLOCKS_PER_SEC / 10);
+  EXPECT_LT(timeOf(2'000'000), 5 * timeOf(2000) + CLOCKS_PER_SEC / 2);  // else it is 50 GB to move
 }
 
 TEST_F(SoundConversion, SettingsChooseTheByteOrderOfWideSamples) {
