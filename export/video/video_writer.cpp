@@ -20,9 +20,7 @@ Status VideoWriter::TakeNextFrame() {
   const Status fetched = FetchNext();
   if (fetched == kEndOfData) {
     if (const Status status = EndOfFrames()) return AsFailure(status);
-    // Frames of a chosen rate may end a moment before a movie's range, and white would be seen
-    // while its sound goes on.
-    if (source_.number != 0) output_.LengthenLast(std::max<i64>(EndOfRange() - time_, 0));
+    if (const Status status = FillRange()) return AsFailure(status);
     if (const Status status = output_.EndStream()) return status;
   }
   if (fetched != kSuccess) return fetched;
@@ -37,14 +35,19 @@ Status VideoWriter::TakeNextFrame() {
   return kSuccess;
 }
 
-// The last picture is told to last until the end that was asked for, which may lie a moment behind
-// the source's own; or for much longer, where the range ends within it.
-i64 VideoWriter::EndOfRange() const {
-  const i64 end = video_.duration;
+// Frames of a chosen rate may end a moment before a movie's range, and white would be seen while
+// its sound goes on. The last picture is told to last until the end that was asked for, which may
+// lie a moment behind the source's own; or for much longer, where the range ends within it.
+Status VideoWriter::FillRange() {
+  i64 end = video_.duration;
+  if (source_.number == 0 || end <= 0) return kSuccess;
   ExportDataRequest last{};
-  if (end <= 0 || source_.Fetch(end - 1, last, DataSource::kTimesOnly) != kSuccess) return end;
+  const Status status = source_.Fetch(end - 1, last, DataSource::kTimesOnly);
+  if (status == kOutOfMemory) return status;
   const i64 told = end - 1 + last.sampleDuration;
-  return told - end <= MovieDelay(source_.timeScale) ? told : end;
+  if (status == kSuccess && told - end <= MovieDelay(source_.timeScale)) end = told;
+  output_.LengthenLast(std::max<i64>(end - time_, 0));
+  return kSuccess;
 }
 
 // At a chosen rate all frames last as long; otherwise each lasts as its sample.

@@ -46,7 +46,7 @@ class VideoWriter : public TrackWriter {
  private:
   Status TakeNextFrame();
   Status FetchNext();
-  i64 EndOfRange() const;  // of a movie's own source
+  Status FillRange();
 
   PictureReader reader_{source_};
   i64 stepEnd_ = 0;

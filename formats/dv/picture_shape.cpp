@@ -57,9 +57,10 @@ Status DescribeShape(ImageDescHandle description, formats::OutputSize shown) {
 Status KeepFieldOrder(ImageDescHandle description, const StreamKind& kind) {
   const i32 height = PictureHeight(kind.system);
   Fields fields{};
-  CleanAperture clean{};
+  CleanAperture clean;
   Read(description, 'fiel', fields);
-  if (fields.count == 1 || !Read(description, 'clap', clean) ||
+  Read(description, 'clap', clean);
+  if (fields.count == 1 || !clean.Given() ||
       clean.height.numerator != u64{clean.height.denominator} * height)
     return kSuccess;
 
