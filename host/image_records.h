@@ -92,6 +92,14 @@ struct ImageFormatDesc {       // 86 bytes on every build; native byte order
 // Behind it come extensions such as 'fiel', 'pasp' and 'clap', which only the HostImageDesc
 // routines (images.h) read and write.
 
+// 'fiel': how many fields a picture has, and which is shown first: in the orders 1 and 9 the upper
+// one, in 6 and 14 the lower one.
+struct PictureFields {
+  u8 count = 0, order = 0;
+
+  bool UpperComesFirst() const { return order == 1 || order == 9; }
+};
+
 // 'pasp': the shape of a pixel.
 struct PixelAspect {
   u32 horizontal = 0, vertical = 0;

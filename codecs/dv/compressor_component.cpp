@@ -56,7 +56,7 @@ constexpr Property kProperties[] = {
     {'imco', 'enhe', 'long', sizeof(u32), Property::kReadable},
     {'imco', 'enpa', 'pasp', sizeof(PixelAspect), Property::kReadable | Property::kAnnounced},
     {'imco', 'encl', 'clap', sizeof(CleanAperture), Property::kReadable},
-    {'imco', 'enfi', 'fiel', sizeof(Fields), Property::kReadable | Property::kAnnounced},
+    {'imco', 'enfi', 'fiel', sizeof(PictureFields), Property::kReadable | Property::kAnnounced},
 };
 
 ComponentResult GetPropertyInfo(Compressor* compressor, FourCC propertyClass, FourCC id,

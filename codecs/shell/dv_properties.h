@@ -6,10 +6,6 @@
 // What an image description says about DV pictures beyond their size.
 namespace dv {
 
-struct Fields {
-  u8 count, order;
-};
-
 #pragma pack(push, 2)
 struct ColourSpace {
   FourCC kind;
@@ -17,8 +13,8 @@ struct ColourSpace {
 };
 #pragma pack(pop)
 
-constexpr Fields FieldsOf(PictureFlags flags) {
-  return flags.progressive ? Fields{1, 0} : Fields{2, 14};  // 14: the lower field is shown first
+constexpr PictureFields FieldsOf(PictureFlags flags) {
+  return flags.progressive ? PictureFields{1, 0} : PictureFields{2, 14};
 }
 
 constexpr PixelAspect PixelAspectOf(System system, PictureFlags flags) {

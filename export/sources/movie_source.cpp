@@ -163,7 +163,7 @@ Status MovieSource::TurnToOwnCopy() {
 }
 
 i32 MovieSource::FinestScale() const {
-  i32 finest = std::max(HostTimeScale(movie_), 600);
+  i32 finest = std::max(HostTimeScale(movie_), kFineScale);
   for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie_, index); ++index)
     if (HostTrackIsEnabled(track))
       finest = std::max(finest, HostMediaGetTimeScale(HostTrackMedia(track)));

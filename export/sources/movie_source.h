@@ -86,7 +86,8 @@ class MovieSource {
   u32 DurationUntil(i64 time, const ExportDataRequest& request) const;
   // When the next sample of the track begins; behind the last one, when the track ends.
   i64 NextSampleTime(i64 time) const;
-  // The finest scale among the media of the movie's enabled tracks, but at least its own and 600.
+  // The finest scale among the media of the movie's enabled tracks, but at least its own and
+  // kFineScale.
   i32 FinestScale() const;
 
   Movie movie_ = nullptr;

@@ -77,16 +77,16 @@ class RenderingSource final : public VideoSource {
 
   // Drawn pictures have the fields of the movie's own if all have them, and keep their rows.
   Status DescribeFields(i32 height) {
-    u8 fields[2]{};  // their number and their order
+    PictureFields fields;
     const auto hasTwoFields = [&](ImageDescHandle description) {
-      fields[0] = 0;
-      HostImageDescGetProperty(description, 'idsc', 'fiel', sizeof fields, fields, nullptr);
-      return fields[0] == 2 && DescriptionOf(description).height == height;
+      fields = {};
+      HostImageDescGetProperty(description, 'idsc', 'fiel', sizeof fields, &fields, nullptr);
+      return fields.count == 2 && DescriptionOf(description).height == height;
     };
     for (const Track track : EnabledTracksOfType(movie_, 'vide'))
       if (!AreDescribedAs(track, hasTwoFields)) return kSuccess;
-    if (fields[0] == 0) return kSuccess;
-    return HostImageDescSetProperty(description_.Get(), 'idsc', 'fiel', sizeof fields, fields);
+    if (fields.count == 0) return kSuccess;
+    return HostImageDescSetProperty(description_.Get(), 'idsc', 'fiel', sizeof fields, &fields);
   }
 
   Status Draw(i64 time) {

@@ -3,6 +3,7 @@
 
 #include "export/sources/sample_buffer.h"
 #include "export/sources/video_source.h"
+#include "export/times.h"
 #include "host/drawing.h"
 #include "host/images.h"
 #include "settings/record_chain.h"
@@ -17,13 +18,12 @@ class SampleSource final : public VideoSource {
 
   // Ordinarily the media's own scale, in which every sample begins at a whole unit. But many media
   // count one unit a frame or a slide, and what is asked for may lie in between. Then it is the
-  // smallest multiple that is as fine as the movie's, and as the usual one.
+  // smallest multiple that is as fine as the movie's, and fine at all.
   i32 ScaleOfCopy() const override {
-    constexpr i32 kUsualScale = 600;
     const i64 ofMedia = HostMediaGetTimeScale(HostTrackMedia(track_));
     const i64 least = RateFits(ofMedia) && RangeFits(ofMedia)
                           ? ofMedia
-                          : std::max<i64>(HostTimeScale(movie_), kUsualScale);
+                          : std::max(HostTimeScale(movie_), kFineScale);
     return Saturate<i32>((least + ofMedia - 1) / ofMedia * ofMedia);
   }
 

@@ -403,7 +403,7 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
       Reopen(false);
       const FourCC codec = way == kCompressed ? 'rpza' : 'raw ';
       Bytes description = TestImageDescription(codec, 720, c.rows, 24);
-      Describe(description, 'fiel', Fields{2, c.order});
+      Describe(description, 'fiel', PictureFields{2, c.order});
       Describe(description, 'pasp', c.aspect);
       Describe(description, 'clap', CleanApertureOf(System::k525x60));
       const Bytes picture =

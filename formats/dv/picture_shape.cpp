@@ -56,7 +56,7 @@ Status DescribeShape(ImageDescHandle description, formats::OutputSize shown) {
 
 Status KeepFieldOrder(ImageDescHandle description, const StreamKind& kind) {
   const i32 height = PictureHeight(kind.system);
-  Fields fields{};
+  PictureFields fields;
   CleanAperture clean;
   Read(description, 'fiel', fields);
   Read(description, 'clap', clean);
@@ -68,15 +68,14 @@ Status KeepFieldOrder(ImageDescHandle description, const StreamKind& kind) {
   denominator = std::max(denominator, 1u);
   const f64 firstRow = (DescriptionOf(description).height - height) / 2.0 +
                        f64(static_cast<i32>(offset)) / denominator;
-  const bool beginsWithUpper = std::lround(firstRow) % 2 == 0,
-             upperComesFirst = fields.order == 1 || fields.order == 9;
-  if (firstRow < 1 || beginsWithUpper != upperComesFirst) return kSuccess;
+  const bool beginsWithUpper = std::lround(firstRow) % 2 == 0;
+  if (firstRow < 1 || beginsWithUpper != fields.UpperComesFirst()) return kSuccess;
   offset -= denominator;
   return HostImageDescSetProperty(description, 'idsc', 'clap', sizeof clean, &clean);
 }
 
 bool MixesFields(ImageDescHandle description, const StreamKind& kind, FourCC scaling) {
-  Fields fields{};
+  PictureFields fields;
   if (!Read(description, 'fiel', fields) || fields.count != 2) return false;
   const i16 height = DescriptionOf(description).height;
   return std::abs(height * HeightScale(description, kind, scaling) - height) >= 1;
