@@ -38,6 +38,12 @@ Status FetchFromScript(void* refCon, ExportDataRequest* request) {
     request->dataSize = static_cast<u32>(sample.bytes.size());
     request->description = source.descriptionHandles[sample.description].Get();
     request->descriptionSeed = sample.description;
+    if (source.place) {
+      std::ranges::copy(sample.bytes, source.place->bytes.begin());
+      source.place->description = NewHandle(source.descriptions[sample.description]);
+      request->data = source.place->bytes.data();
+      request->description = source.place->description.Get();
+    }
     request->sampleFlags = sample.flags;
     if (sample.forcesKeyFrame && request->recordSize == sizeof *request)
       request->flags |= ExportDataRequest::kForceKeyFrame;
@@ -91,6 +97,33 @@ ComponentResult ScriptedSource::AddTo(Instance exporter) {
   i32 trackId = 0;
   return CallMovieExporterAddDataSource(exporter, kind, timeScale, &trackId, AnswerFromScript,
                                         FetchFromScript, this);
+}
+
+ComponentResult ScriptedSource::TakeOutOf(Instance exporter) {
+  return CallMovieExporterDisposeGetDataProc(exporter, AnswerFromScript, FetchFromScript, this);
+}
+
+Status TimedPictures::Fetch(void* refCon, ExportDataRequest* request) {
+  auto& [begins, longestTold, bytes, description] = *static_cast<TimedPictures*>(refCon);
+  const f64 time = f64(request->requestedTime) / request->timeScale;
+  const auto end = std::ranges::upper_bound(begins, time);
+  if (end == begins.end()) return kEndOfData;
+  const f64 begin = end[-1];
+  std::ranges::fill(bytes, static_cast<u8>(end - begins.begin() - 1));
+  request->descriptionType = 'vide';
+  request->description = description.Get();
+  request->data = bytes.data();
+  request->dataSize = static_cast<u32>(bytes.size());
+  request->actualTime = static_cast<i32>(begin * 1000);
+  request->sampleDuration = std::min(static_cast<i32>((*end - begin) * 1000), longestTold);
+  return kSuccess;
+}
+
+ComponentResult TimedPictures::AddTo(Instance exporter) {
+  const DataPropertyProc knowsNothing = [](void*, i32, FourCC, void*) { return kBadParameter; };
+  i32 trackId = 0;
+  return CallMovieExporterAddDataSource(exporter, 'vide', 1000, &trackId, knowsNothing, Fetch,
+                                        this);
 }
 
 Status ProgressLog::Proc(Movie, i16 message, i16 operation, Fixed done, void* refCon) {

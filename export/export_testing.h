@@ -15,6 +15,12 @@
 #include "standin/movies/movie_testing.h"
 #include "support/temporary_folder.h"
 
+// Where a client puts each answer, in place of the one before.
+struct OnePlace {
+  std::vector<u8> bytes = std::vector<u8>(1 << 20);
+  OwnedHandle description = {};
+};
+
 // A client's data source, whose answers and samples a test lays out beforehand.
 struct ScriptedSource {
   struct Sample {
@@ -47,6 +53,7 @@ struct ScriptedSource {
 
   // The source must stay where it is from here on.
   ComponentResult AddTo(Instance exporter);
+  ComponentResult TakeOutOf(Instance exporter);
 
   FourCC kind;
   i32 timeScale;
@@ -57,6 +64,19 @@ struct ScriptedSource {
   std::vector<i32> askedTimes = {};
   i32 askedForTimesOnly = 0;
   std::vector<OwnedHandle> descriptionHandles = {};
+  OnePlace* place = nullptr;  // for samples, if there is but one
+};
+
+// A client's pictures of 2 x 2 pixels that have nothing but their numbers, from 0. It keeps their
+// times in seconds and hands them over in milliseconds, cut off.
+struct TimedPictures {
+  static Status Fetch(void* pictures, ExportDataRequest* request);
+  ComponentResult AddTo(Instance exporter);
+
+  std::vector<f64> begins;  // and where the last one ends
+  i32 longestTold = INT32_MAX;
+  std::vector<u8> bytes = std::vector<u8>(12);
+  OwnedHandle description = NewHandle(TestImageDescription('raw ', 2, 2, 24));
 };
 
 // What a progress procedure was told. It answers `refusal` to the update of that number.

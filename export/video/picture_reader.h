@@ -48,6 +48,7 @@ class PictureReader {
 
   // The sample at a time of the source's scale; kEndOfData behind the last one. One that is of
   // another kind is kBadParameter, and one that lacks a whole description kBadSampleDescription.
+  // Its duration tells when to ask again.
   Status Fetch(i64 time, DataSource::Form form = DataSource::kPlain);
   // The sample of a frame (from 0) of the output.
   Status FetchFrame(i64 frame, FrameLength length, DataSource::Form form = DataSource::kPlain);
@@ -74,16 +75,24 @@ class PictureReader {
   i64 EarliestEnd() const { return earliestEnd_; }
 
  private:
+  i64 BeginOf(i64 frame, FrameLength length) const;
   Status AskClient(i64 begin, i64 time, DataSource::Form form);
   Status AskMovie(i64 begin, i64 time, DataSource::Form form);
   Status Ask(i64 time, DataSource::Form form);
+  // Whether a client's sample had ended by its own word when it was asked for, so that nobody knows
+  // how long it goes on.
+  bool HadEnded(const ExportDataRequest& last, i64 lastTime);
 
   DataSource source_;
   SampleOrder order_;
   ExportDataRequest sample_{};
   i64 end_ = 0, earliestEnd_ = 0;
+  i64 nextTime_ = 0;  // when Fetch is to be called again
   std::optional<i32> seed_;
   bool descriptionIsNew_ = false, isSame_ = false, isStill_ = false;
+  i32 inVain_ = 0;  // requests in a row that could have brought another picture, but did not
+  bool beginIsTold_ = false, hadEnded_ = false;
+  bool isOverdue_ = false;  // it had ended, and is the one before
 };
 
 }  // namespace exporting

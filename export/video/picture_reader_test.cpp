@@ -145,8 +145,8 @@ TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
 }
 
 // Whatever the time, each request brings the next picture.
-TEST_F(PictureReaderTest, AStillOfAClientThatKnowsNoTimesKeepsItsLength) {
-  NumberedSamples film{std::vector(100, 42)};
+TEST_F(PictureReaderTest, AClientThatOnlyCountsKeepsItsPicturesAndStills) {
+  NumberedSamples film{std::vector(100, 41)};
   const DataFetchProc fetchNext = [](void* refCon, ExportDataRequest* request) {
     auto& film = *static_cast<NumberedSamples*>(refCon);
     if (film.durations.empty()) return kEndOfData;
@@ -155,14 +155,21 @@ TEST_F(PictureReaderTest, AStillOfAClientThatKnowsNoTimesKeepsItsLength) {
     request->data = film.picture.data();
     request->dataSize = static_cast<u32>(film.picture.size());
     request->sampleDuration = film.durations.back();
-    request->actualTime = request->requestedTime;
+    request->actualTime = film.drawsAnew ? film.picture[0]++ * 1000 / 24 : request->requestedTime;
     film.durations.pop_back();
     return kSuccess;
   };
-  PictureReader reader({'vide', 1000, nullptr, fetchNext, &film});
-  i64 frames = 0;
-  while (reader.FetchFrame(frames, FrameLength::AtRate(24 << 16)) == kSuccess) ++frames;
-  EXPECT_GE(frames, 98);
+  const auto countFrames = [&] {
+    PictureReader reader({'vide', 1000, nullptr, fetchNext, &film});
+    i64 frames = 0;
+    while (reader.FetchFrame(frames, FrameLength::AtRate(24 << 16)) == kSuccess) ++frames;
+    return frames;
+  };
+  film.drawsAnew = true;
+  EXPECT_EQ(countFrames(), 100);
+  film.drawsAnew = false;
+  film.durations.assign(100, 42);
+  EXPECT_GE(countFrames(), 98);
 }
 
 TEST_F(PictureReaderTest, AMovieIsAskedWhereItShowsTheNextPictureAlready) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "export/times.h"
 #include "host/handle_bytes.h"
 #include "host/image_records.h"
 
@@ -48,7 +49,10 @@ Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::
   const i64 next = end_;
   const bool isBehind = form != DataSource::kTimesOnly && tellsDurations_ && time > next,
              skips = isBehind && (time - next) * kShortestPerSecond >= source_.timeScale;
-  asked = (kind_ == kDifferences ? isBehind : skips && kind_ == kUnknown) ? next : time;
+  // A client is asked for a frame up to a unit late, which is no gap yet.
+  const i64 late = source_.number == 0 && source_.timeScale >= kFineScale ? 1 : 0;
+  const bool hasGap = skips && (time - next - late) * kShortestPerSecond >= source_.timeScale;
+  asked = (kind_ == kDifferences ? isBehind : hasGap && kind_ == kUnknown) ? next : time;
   Status status = Ask(asked, sample, form);
   // The first gap tells which kind of source it is.
   if (status == kSuccess && asked != time && kind_ != kDifferences) {

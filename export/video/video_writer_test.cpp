@@ -58,6 +58,17 @@ TEST_F(VideoExportTest, PicturesForWhichNobodyNamesACodecAreCopied) {
   }
 }
 
+// Just before their ends, which were cut off, the client hands them over once more.
+TEST_F(VideoExportTest, EachPictureOfAClientIsThereOnceThoughItsTimesAreCutOff) {
+  TimedPictures recorded{{0, 0.4, 0.4507, 0.4902, 0.5309, 0.9006, 1.5}};
+  ASSERT_EQ(recorded.AddTo(Exporter()) | ExportSources(), kSuccess);
+  written_ = file_walk::Walk(file_);
+  std::vector<u8> shown;
+  for (const file_walk::Sample& sample : written_.tracks.at(0).samples)
+    shown.push_back(written_.Bytes(sample).at(0));
+  EXPECT_EQ(shown, CountingBytes(0, 6));
+}
+
 // The parameter says whether the sequence road is taken.
 class BothRoads : public VideoExportTest, public testing::WithParamInterface<bool> {
  protected:

@@ -412,11 +412,22 @@ TEST_F(AviExport, AdpcmHasItsFormatAndWholeBlocksThoughTheyOutlastAFrame) {
 TEST_F(AviExport, FramesAreAskedForAtTheirExactTimes) {
   ScriptedSource video = PicturesAt(24 << 16, {.count = 2, .duration = 500, .timeScale = 1000});
   EXPECT_EQ(Written({&video}).totalFrames, 24u);
-  EXPECT_EQ(video.askedTimes.at(2), 83);
+  EXPECT_EQ(video.askedTimes.at(2), 84);
   EXPECT_EQ(video.askedTimes.back(), 1000);
 
   video.Answer('tprl', TprlRecord{0, -1, 0});
   EXPECT_EQ(Written({&video}).totalFrames, 12u);
+}
+
+TEST_F(AviExport, EachPictureThatAClientFindsByItsTimeIsThereOnce) {
+  TimedPictures film;
+  for (i32 picture = 0; picture <= 60; ++picture) film.begins.push_back(picture / 30.0);
+  ChooseVideo('raw ');
+  ChooseFrameRate(30 << 16);
+  ASSERT_EQ(film.AddTo(Exporter()) | ExportSources(), kSuccess);
+  std::vector<i32> all(60);
+  std::iota(all.begin(), all.end(), 0);
+  EXPECT_EQ(NumbersIn(Walk()), all);
 }
 
 TEST_F(AviExport, UncompressedFramesAreExactWhetherMadeAnewOrCopied) {

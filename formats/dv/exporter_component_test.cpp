@@ -202,31 +202,51 @@ TEST_F(DvExporter, EachPictureOfASlowerFilmIsThere) {
   }
 }
 
+TEST_F(DvExporter, TheLastSlideOfAClientEndsWhenItHandsOverNoMore) {
+  TimedPictures slides{{0, 0.5, 1.1}, 500};
+  ASSERT_EQ(slides.AddTo(Exporter()) | ExportSources(), kSuccess);
+  EXPECT_EQ(FileBytes().size(), 33 * 120000u);
+}
+
 TEST_F(DvExporter, AClientMayHandOverTheNextPictureAtEachRequest) {
   struct Slides {
     OwnedHandle description = NewHandle(TestImageDescription('raw ', 16, 12, 24));
     Bytes picture = Bytes(3 * 16 * 12);
-    int left = 3;
+    int left;
+    u32 duration;
+    bool areEqual;
   } slides;
   const DataPropertyProc knowsNothing = [](void*, i32, FourCC, void*) { return kBadParameter; };
   const DataFetchProc fetch = [](void* refCon, ExportDataRequest* request) {
     Slides& slides = *static_cast<Slides*>(refCon);
     if (slides.left == 0) return kEndOfData;
-    slides.picture[0] = static_cast<u8>(slides.left--);
+    slides.picture[0] = slides.areEqual ? 0 : static_cast<u8>(slides.left);
+    --slides.left;
     request->descriptionType = 'vide';
     request->description = slides.description.Get();
     request->data = slides.picture.data();
     request->dataSize = static_cast<u32>(slides.picture.size());
-    request->sampleDuration = 1200;
+    request->sampleDuration = slides.duration;
     request->actualTime = request->requestedTime;
     return kSuccess;
   };
   i32 trackId = 0;
   ASSERT_EQ(CallMovieExporterAddDataSource(Exporter(), 'vide', 600, &trackId, knowsNothing, fetch,
-                                           &slides) |
-                ExportSources(),
+                                           &slides),
             kSuccess);
-  EXPECT_EQ(FileBytes().size(), 180 * 120000u);
+  const struct {
+    int count;
+    u32 duration;
+    bool areEqual;
+    int off;  // frames at most
+  } cases[] = {{3, 1200, false, 0}, {3, 1200, true, 0}, {72, 50, true, 36}};
+  for (const auto& c : cases) {
+    slides.left = c.count;
+    slides.duration = c.duration;
+    slides.areEqual = c.areEqual;
+    ASSERT_EQ(ExportSources(), kSuccess);
+    EXPECT_NEAR(FileBytes().size() / 120000, 180, c.off) << c.count;
+  }
 }
 
 TEST_F(DvExporter, TheLastPictureStaysUntilTheSoundHasEnded) {
