@@ -47,14 +47,19 @@ Status SoundRuns::Fetch() {
 }
 
 Status SoundRuns::ReadDescription() {
-  lowered_.Reset();
+  description_.Reset();
   if (HandleBytes(sample_.description).size() < sizeof(SoundFormatDesc))
     return kBadSampleDescription;
   if (SoundFormatOf(sample_.description).version >= 2) {
     u32 size = sizeof(Handle);
-    if (HostSoundDescriptionConvert(&sample_.description, lowered_.Out(), 'sdny', 'sdlo',
+    if (HostSoundDescriptionConvert(&sample_.description, description_.Out(), 'sdny', 'sdlo',
                                     sizeof sample_.description, &size) == kOutOfMemory)
       return kOutOfMemory;
+  }
+  // That of the next run has to wait, as its first sample does.
+  if (!description_ && InRun()) {
+    description_.Reset(HostHandleDuplicateChecked(sample_.description));
+    if (!description_) return kOutOfMemory;
   }
   format_ = {};
   if (HostSoundDescriptionGetProperty(Description(), 'sdes', 'asbd', sizeof format_, &format_,
@@ -95,7 +100,19 @@ Status SoundRuns::PassSample() {
   MoveOn(frames);
   holdsSample_ = !DataOf(sample_).empty();
   if (!holdsSample_ && SilentByteOf(format_)) pauseLeft_ = frames;
-  return kSuccess;
+  return holdsSample_ && InRun() && runSeed_ != sample_.descriptionSeed ? KeepForNextRun()
+                                                                        : kSuccess;
+}
+
+// The run before is converted first, and the source may be asked for pictures meanwhile, which a
+// client may put in the same place.
+Status SoundRuns::KeepForNextRun() {
+  return WithoutThrowing([this] {
+    const std::span<const u8> data = DataOf(sample_);
+    bytes_.assign(data.begin(), data.end());
+    sample_.data = bytes_.data();
+    return kSuccess;
+  });
 }
 
 // A sample without data is a pause, which lasts as long as it says. Of others the bytes tell best,
@@ -126,13 +143,12 @@ void SoundRuns::MoveOn(u64 frames) {
   roundedBy_ = step - end;
 }
 
-// The conversion is called back for it by the host.
 Status SoundRuns::HoldSilence() {
   return WithoutThrowing([this] {
     const u64 frames = std::min<u64>(pauseLeft_, kMostSilentBytes / format_.bytesPerPacket);
-    silence_.assign(frames * format_.bytesPerPacket, *SilentByteOf(format_));
-    sample_.data = silence_.data();
-    sample_.dataSize = static_cast<u32>(silence_.size());
+    bytes_.assign(frames * format_.bytesPerPacket, *SilentByteOf(format_));
+    sample_.data = bytes_.data();
+    sample_.dataSize = static_cast<u32>(bytes_.size());
     sample_.sampleCount = static_cast<u32>(frames);
     sample_.sampleDuration = 1;
     pauseLeft_ -= frames;

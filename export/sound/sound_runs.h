@@ -19,7 +19,9 @@ class SoundRuns {
   void EndRun() { runSeed_.reset(); }
   // Of the run that has just begun. The description is in the lowest version that can say it, which
   // is all that the older converter knows.
-  SoundDescHandle Description() const { return lowered_ ? lowered_.Get() : sample_.description; }
+  SoundDescHandle Description() const {
+    return description_ ? description_.Get() : sample_.description;
+  }
   i32 Seed() const { return sample_.descriptionSeed; }
 
   // The run's next sample, or null at its end. A failure of the source ends the run too.
@@ -36,6 +38,7 @@ class SoundRuns {
   Status ReadDescription();
   void BeginClip();
   Status PassSample();
+  Status KeepForNextRun();
   u64 FramesInSample() const;
   void MoveOn(u64 frames);
   Status HoldSilence();
@@ -47,7 +50,7 @@ class SoundRuns {
   std::optional<i32> runSeed_;
 
   std::optional<i32> describedSeed_;
-  OwnedHandle lowered_;  // null where the source's own description will do
+  OwnedHandle description_;  // null where the source's own will do
   StreamFormatRecord format_{};
 
   // The end of the sound so far, rounded up, and by how much, so that no rounding adds up.
@@ -55,8 +58,8 @@ class SoundRuns {
   f64 roundedBy_ = 0;
   u32 samplesWithoutFrame_ = 0;
 
-  u64 pauseLeft_ = 0;  // in frames
-  std::vector<u8> silence_;
+  u64 pauseLeft_ = 0;      // in frames
+  std::vector<u8> bytes_;  // of a sample that does not lie with the source
 };
 
 // Good until the handle moves.

@@ -28,6 +28,8 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
   begin_ = asked;
   use_ = kShown;
   isSame_ = IsLast(sample);
+  if (!isSame_) KeepLast(sample);
+  if (!last_.empty()) sample.data = last_.data();
   if (isSame_ && kind_ != kKeyFrames && time < end_) {
     if (IsDifference(sample)) use_ = kRepeated;
     return kSuccess;
@@ -37,9 +39,6 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
     if (end_ <= time) use_ = kOnTheWay;
     sample.sampleDuration = static_cast<u32>(std::max<i64>(end_ - time, 1));  // what is left
   }
-  lastSeed_ = sample.descriptionSeed;
-  const std::span<const u8> data = DataOf(sample);
-  last_.assign(data.begin(), KeepsLast() ? data.end() : data.begin());
   return kSuccess;
 }
 
@@ -88,6 +87,12 @@ i64 SampleOrder::EndOf(const ExportDataRequest& sample, i64 asked) const {
   const i64 begin = sample.actualTime, duration = std::max<i64>(sample.sampleDuration, 1);
   const bool isTold = begin <= asked && asked < begin + duration && (begin > 0 || asked < end_);
   return (isTold ? begin : asked) + duration;
+}
+
+void SampleOrder::KeepLast(const ExportDataRequest& sample) {
+  lastSeed_ = sample.descriptionSeed;
+  const std::span<const u8> data = DataOf(sample);
+  last_.assign(data.begin(), KeepsLast() ? data.end() : data.begin());
 }
 
 bool SampleOrder::IsLast(const ExportDataRequest& sample) const {

@@ -20,7 +20,8 @@ class SampleOrder {
 
   explicit SampleOrder(const DataSource& source) : source_(source) {}
 
-  // As DataSource::Fetch. Passes that want times alone get them as they ask.
+  // As DataSource::Fetch, but a client's picture is good until the next one is asked for: its sound
+  // may lie in the same place. Passes that want times alone get them as they ask.
   Status Fetch(i64 time, ExportDataRequest& sample, DataSource::Form form);
 
   // What was fetched has not been shown: the first sample is asked for once more.
@@ -43,6 +44,7 @@ class SampleOrder {
   bool LastsLonger(const ExportDataRequest& sample, i64 asked);
   i64 EndOf(const ExportDataRequest& sample, i64 asked) const;
   bool KeepsLast() const { return kind_ != kKeyFrames || source_.number == 0; }
+  void KeepLast(const ExportDataRequest& sample);
   bool IsLast(const ExportDataRequest& sample) const;
 
   DataSource source_;

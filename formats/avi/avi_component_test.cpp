@@ -430,6 +430,17 @@ TEST_F(AviExport, EachPictureThatAClientFindsByItsTimeIsThereOnce) {
   EXPECT_EQ(NumbersIn(Walk()), all);
 }
 
+TEST_F(AviExport, AClientMayHaveOnePlaceForPicturesAndSound) {
+  OnePlace place;
+  ScriptedSource video =
+                     PicturesAt(0, {.width = 9, .height = 5, .count = 3, .duration = 50}, 'raw '),
+                 sound = ScriptedSource::Sound(TestTone(44100));
+  video.place = sound.place = &place;
+  const Avi avi = Written({&video, &sound});
+  for (const i32 number : {0, 1, 2})
+    EXPECT_EQ(PixelsOf(avi.streams.at(0).chunks.at(number).data, 9, 5), TestPicture(9, 5, number));
+}
+
 TEST_F(AviExport, UncompressedFramesAreExactWhetherMadeAnewOrCopied) {
   for (const FourCC codec : {FourCC{'raw '}, FourCC{0}}) {
     ScriptedSource video =

@@ -133,17 +133,21 @@ TEST_F(DvExporter, NoSoundIsLostAtAChangeOfFormatOrAtItsEnd) {
   for (const i16 sample : mono) expected.insert(expected.end(), 2, sample);
   expected.resize(2 * (1600 + 1602 + 1602));
 
-  for (const bool older : {false, true}) {
+  OnePlace place;
+  for (const auto& [older, shares] :
+       {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
     Reopen(older);
     Choose(k525, 48000);
     ScriptedSource pictures = Frames(k525, 5), heard = ScriptedSource::Sound(stereo, 2, 48000);
+    pictures.place = heard.place = shares ? &place : nullptr;
     heard.descriptions.push_back(TestSoundDescription('twos', 1, 16, 48000));
     heard.samples.push_back({BigEndianBytes(mono), 1, 2000, 1});
     ASSERT_EQ(heard.AddTo(Exporter()) | pictures.AddTo(Exporter()), kSuccess);
     for (int write = 0; write < 2; ++write) {
       ASSERT_EQ(ExportSources(), kSuccess);
       EXPECT_EQ(FileBytes().size(), 5 * 120000u);
-      EXPECT_TRUE(SoundIn(FileBytes(), 120000) == expected) << older << ", write " << write;
+      EXPECT_TRUE(SoundIn(FileBytes(), 120000) == expected)
+          << older << shares << ", write " << write;
     }
     heard.samples[1].status = kReadFailed;
     EXPECT_EQ(ExportSources(), kReadFailed);
