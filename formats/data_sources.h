@@ -37,18 +37,29 @@ class DataSources {
     });
   }
 
-  // Of several sources of one kind only this one is written. None that was released is.
-  std::optional<DataSource> Newest(FourCC kind) const {
+  struct Chosen {
+    std::optional<DataSource> video, sound;
+  };
+
+  // What selector 137 writes: of each kind the newest source, unless it was released. What a client
+  // has written by itself stays for its next call, but does not go into a movie.
+  Chosen Choose(Movie exported) {
+    const i32 passedOver = exported ? written_ : 0;
+    if (!exported) written_ = added_;
+    return {Newest('vide', passedOver), Newest('soun', passedOver)};
+  }
+
+ private:
+  std::optional<DataSource> Newest(FourCC kind, i32 behind) const {
     const auto found =
         std::find_if(sources_.rbegin(), sources_.rend(), [&](const DataSource& source) {
-          return source.kind == kind && !exporting::WasReleased(source);
+          return source.kind == kind && source.trackId > behind && !exporting::WasReleased(source);
         });
     return found != sources_.rend() ? std::optional(*found) : std::nullopt;
   }
 
- private:
   std::vector<DataSource> sources_;
-  i32 added_ = 0;
+  i32 added_ = 0, written_ = 0;  // the last track ids
 };
 
 }  // namespace formats

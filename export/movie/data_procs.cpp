@@ -43,7 +43,10 @@ ComponentResult DisposeDataProcs(MovieExporter* exporter, DataPropertyProc prope
                                  DataFetchProc fetch, void* refCon) {
   std::erase_if(exporter->sources,
                 [&](const DataSource& added) { return added.IsMadeOf(property, fetch, refCon); });
-  const OwnedSource source(static_cast<MovieSource*>(refCon));
+  // A client's own source is the client's to release, but it may have put procedures of its own
+  // before those of a movie's.
+  const DataSource ofMovie{.property = MovieSource::PropertyProc, .refCon = refCon};
+  if (MovieSource::NumberOf(ofMovie) != 0) delete static_cast<MovieSource*>(refCon);
   return kSuccess;
 }
 

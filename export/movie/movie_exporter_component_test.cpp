@@ -53,6 +53,20 @@ TEST_F(MovieExporterTest, CountsOnlyCompleteSources) {
   }
 }
 
+TEST_F(MovieExporterTest, ReleasesAMoviesSourceOnceWhateverAClientPutBeforeIt) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  DataPropertyProc property = nullptr;
+  DataFetchProc fetch = nullptr;
+  void* refCon = nullptr;
+  ASSERT_EQ(CallMovieExporterNewGetDataProc(Exporter(), 'vide', nullptr, movie.get(), nullptr, 0,
+                                            600, &property, &fetch, &refCon),
+            kSuccess);
+  const DataPropertyProc own = [](void*, i32, FourCC, void*) { return kBadParameter; };
+  for (int time = 0; time < 2; ++time)
+    EXPECT_EQ(CallMovieExporterDisposeGetDataProc(Exporter(), own, fetch, refCon), kSuccess);
+}
+
 TEST_F(MovieExporterTest, ValidIsWhatCanBeSeenOrHeard) {
   const OwnedMovie movie = NewTestMovie();
   const auto isValid = [&](Track track = nullptr) {

@@ -58,6 +58,15 @@ TEST_F(VideoExportTest, PicturesForWhichNobodyNamesACodecAreCopied) {
   }
 }
 
+TEST_F(VideoExportTest, AClientTakesItsPicturesOutAgain) {
+  ScriptedSource first = ScriptedSource::Pictures(),
+                 second = ScriptedSource::Pictures({.count = 2});
+  Written(first);
+  EXPECT_EQ(first.TakeOutOf(Exporter()), kSuccess);
+  EXPECT_EQ(Written(second).samples.size(), 2u);
+  EXPECT_EQ(written_.tracks.size(), 1u);
+}
+
 // Just before their ends, which were cut off, the client hands them over once more.
 TEST_F(VideoExportTest, EachPictureOfAClientIsThereOnceThoughItsTimesAreCutOff) {
   TimedPictures recorded{{0, 0.4, 0.4507, 0.4902, 0.5309, 0.9006, 1.5}};

@@ -558,6 +558,17 @@ TEST_F(AviExport, AMoviesSourcesGoWithItsExportAndAClientsStay) {
   EXPECT_EQ(Written(silent.get()).streams.at(1).length, 0u);
 }
 
+TEST_F(AviExport, WhatAClientHasWrittenStaysForItselfAlone) {
+  ScriptedSource video = PicturesAt(0), sound = ScriptedSource::Sound(TestTone(100));
+  EXPECT_EQ(Written({&video, &sound}).streams.size(), 2u);
+  const OwnedMovie silent = NewTestMovie();
+  AddPictureTrack(silent.get());
+  EXPECT_EQ(Written(silent.get()).streams.size(), 1u);
+  EXPECT_EQ(Written({}).streams.size(), 2u);
+  EXPECT_EQ(sound.TakeOutOf(Exporter()), kSuccess);
+  EXPECT_EQ(Written({}).streams.size(), 1u);
+}
+
 TEST_F(AviExport, AnOlderFileStaysUntilThereIsSomethingToWrite) {
   std::ofstream(file_) << "old";
   EXPECT_EQ(ExportSources(), kNoTrack);

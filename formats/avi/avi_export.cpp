@@ -65,10 +65,9 @@ Status ShareSettings(const AviExporter& exporter) {
   return watch.Failure();
 }
 
-Status WriteAvi(const AviExporter& exporter, exporting::DataRef destination) {
+Status WriteAvi(AviExporter& exporter, exporting::DataRef destination) {
   if (!destination.handle || destination.type == 0) return kBadParameter;
-  const std::optional<DataSource> videoSource = exporter.sources.Newest('vide');
-  const std::optional<DataSource> soundSource = exporter.sources.Newest('soun');
+  const auto [videoSource, soundSource] = exporter.sources.Choose(exporter.exportedMovie);
   if (!videoSource && !soundSource) return kNoTrack;
   if (const Status status = ShareSettings(exporter)) return status;
 

@@ -16,6 +16,6 @@ struct AviExporter : formats::Exporter {
 Status ShareSettings(const AviExporter& exporter);
 
 // Writes the newest source of each kind. An older file is kept until both have delivered.
-Status WriteAvi(const AviExporter& exporter, exporting::DataRef destination);
+Status WriteAvi(AviExporter& exporter, exporting::DataRef destination);
 
 }  // namespace avi

@@ -37,17 +37,17 @@ Status WriteFrames(const StreamKind& kind, PictureExport& pictures,
 
 }  // namespace
 
-Status WriteStream(const StreamExporter& exporter, exporting::DataRef destination) {
-  const std::optional<DataSource> videoSource = exporter.sources.Newest('vide');
-  const std::optional<DataSource> soundSource = exporter.sources.Newest('soun');
-  if (!destination.handle || destination.type == 0 || !videoSource) return kBadParameter;
+Status WriteStream(StreamExporter& exporter, exporting::DataRef destination) {
+  if (!destination.handle || destination.type == 0) return kBadParameter;
+  const auto [videoSource, soundSource] = exporter.sources.Choose(exporter.exportedMovie);
+  if (!videoSource) return kBadParameter;
 
   const ExportSettings& settings = exporter.settings;
   const StreamKind kind = settings.Stream();
   const FourCC scalingOfMovie =
       exporting::DefaultScalingFor(exporting::ApertureModeOf(exporter.exportedMovie));
-  PictureExport pictures(
-      *videoSource, {kind, settings.scaling, scalingOfMovie, videoSource->takesOlderRoad});
+  PictureExport pictures(*videoSource,
+                         {kind, settings.scaling, scalingOfMovie, videoSource->takesOlderRoad});
   std::optional<SoundExport> sound;
   if (soundSource) {
     if (!settings.Sound()) return kRateUnsupported;

@@ -16,6 +16,6 @@ struct StreamExporter : formats::Exporter {
 
 // Writes the file from the exporter's newest video source and, if it has one, sound source. The
 // stream ends with the longer of the two.
-Status WriteStream(const StreamExporter& exporter, exporting::DataRef file);
+Status WriteStream(StreamExporter& exporter, exporting::DataRef file);
 
 }  // namespace dv

@@ -25,7 +25,7 @@ ComponentResult ToDataRef(FlicExporter* exporter, Handle dataRef, FourCC refType
 
 ComponentResult FromDataSources(FlicExporter* exporter, Handle dataRef, FourCC refType) {
   if (!dataRef || refType == 0) return kBadParameter;
-  const std::optional<DataSource> video = exporter->sources.Newest('vide');
+  const std::optional<DataSource> video = exporter->sources.Choose(exporter->exportedMovie).video;
   if (!video) return OutputFile().Create({dataRef, refType}, 'FLI ');
 
   exporting::Questions questions = QuestionsTo(*video);

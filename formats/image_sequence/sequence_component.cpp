@@ -35,7 +35,7 @@ ComponentResult ToDataRef(SequenceExporter* exporter, Handle dataRef, FourCC ref
 }
 
 ComponentResult FromDataSources(SequenceExporter* exporter, Handle dataRef, FourCC refType) {
-  const std::optional<DataSource> video = exporter->sources.Newest('vide');
+  const std::optional<DataSource> video = exporter->sources.Choose(exporter->exportedMovie).video;
   if (!dataRef || refType != 'alis' || !video) return kBadParameter;
   const bool isOfMovie = exporter->exportedMovie != nullptr;
   exporting::Questions questions = QuestionsTo(*video);
