@@ -98,8 +98,8 @@ Status CompressBlockRows(Codec& codec, const FrameCompressRequest& request, int 
   // Who follows the work gets it one block row at a time, and then no block is skipped.
   const bool inSteps = request.progress.proc || request.flush.proc;
   Strip strip{PixelsOf(request.source), {}, 4 * blocksAcross, inSteps ? 4 : 4 * blockRows};
-  if (!inSteps && request.temporalQuality != 0 && request.previous.base && blockRows > 0 &&
-      blocksAcross > 0) {
+  if (!inSteps && request.temporalQuality != 0 && request.previous.base &&
+      request.previous.pixelSize == request.source.pixelSize && blockRows > 0 && blocksAcross > 0) {
     strip.previous = PixelsOf(request.previous);
     codec.lastCoded.Attach(strip, request.source.pixelSize / 8, std::max(request.startLine, 0));
   }

@@ -153,6 +153,20 @@ TEST_F(RpzaCompressor, ADifferenceFrameThatIsCompressedTwiceStaysTheSame) {
   }
 }
 
+TEST_F(RpzaCompressor, ComparesNothingWithAPictureOfAnotherDepth) {
+  Bytes white(8 * 4 * 4, 0xFF);
+  const PixMap of16Bits = MapOf(white, 16, 8, 8), of32Bits = MapOf(white, 32, 8, 4);
+  SetSource(white, 8, 4);
+  request_.temporalQuality = 512;
+  request_.source = of16Bits;
+  for (const auto& [next, similarity] :
+       {std::pair(of16Bits, 255), {of32Bits, 0}, {of32Bits, 255}}) {
+    request_.previous = std::exchange(request_.source, next);
+    ASSERT_EQ(CallImageCodecBandCompress(codec_, &request_), kSuccess);
+    EXPECT_EQ(request_.similarity, similarity << 16) << next.pixelSize;
+  }
+}
+
 TEST_F(RpzaCompressor, StaysInsideTheBufferThatItIsGiven) {
   Bytes white(8 * 4 * 2, 0xFF);
   SetSource(white, 8, 4);
