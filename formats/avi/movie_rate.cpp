@@ -118,7 +118,7 @@ Fixed RateFor(const Film& film) {
   const i64 mean = MeanRate(film);
   // Elsewhere pictures that short are a few among longer ones.
   const bool isSlowMotion =
-      std::ssize(film.pictures) * film.timeScale >= 100 * film.pictures.back().end;
+      std::ssize(film.pictures) * i64{film.timeScale} >= 100 * film.pictures.back().end;
   if (mean > (isSlowMotion ? 250 : 100) * kOne) return 0;
   const Fixed rate = static_cast<Fixed>(mean);
   if (rate >= kHighestRate) return rate;
