@@ -282,11 +282,14 @@ TEST_F(ExportCommand, WhatIsInterruptedLeavesNoFile) {
   for (const std::string& command :
        {lumetra + " demo out.mov",
         "cat in.mov /dev/zero | " + lumetra + " movie out.mov --sound /dev/stdin"})
-    for (const char* signal : {"INT", "TERM", "HUP"}) {
-      const ProgramResult result = RunCommand(
-          "cd " + Quote(folder_.Path()) + "; " + command +
-          " 2>&1 & until ls -A | grep -q -v in.mov; do :; done; kill -" + signal + " $!; wait");
-      EXPECT_TRUE(result.output.ends_with("it was broken off\n")) << signal << result.output;
+    for (const auto& [signal, code] :
+         {std::pair("INT", "130"), {"TERM", "143"}, {"HUP", "129"}, {"ALRM", "142"}}) {
+      const ProgramResult result =
+          RunCommand("exec 2>/dev/null; cd " + Quote(folder_.Path()) + "; " + command +
+                     " 2>&1 & until ls -A | grep -q -v in.mov || ! kill -0 $!; do :; done; kill -" +
+                     signal + " $!; wait $!; echo $?");
+      EXPECT_TRUE(result.output.ends_with(std::string("it was broken off\n") + code + "\n"))
+          << signal << result.output;
       EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.Path()), {}), 1)
           << signal;
     }

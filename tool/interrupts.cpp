@@ -6,12 +6,12 @@
 
 namespace {
 
-volatile std::sig_atomic_t interrupted = 0;
+volatile std::sig_atomic_t firstSignal = 0;
 
-// One that comes just before the program begins to wait for input does not end the wait. So it
-// comes again each second, until the program ends.
-void NoteInterrupt(int) {
-  interrupted = 1;
+// One that comes just before the program begins to wait for input does not end the wait. So an
+// alarm follows each second, until the program ends.
+void NoteInterrupt(int signal) {
+  if (firstSignal == 0) firstSignal = signal;
 #ifndef _WIN32
   alarm(1);
 #endif
@@ -51,4 +51,12 @@ void DeferInterrupts() {
 #endif
 }
 
-bool Interrupted() { return interrupted; }
+bool Interrupted() { return firstSignal != 0; }
+
+void EndByInterrupt() {
+#ifndef _WIN32
+  if (!Interrupted()) return;
+  SetHandler(firstSignal, SIG_DFL);
+  std::raise(firstSignal);
+#endif
+}

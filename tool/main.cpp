@@ -6,6 +6,7 @@
 #include "host/memory.h"
 #include "tool/commands.h"
 #include "tool/files.h"
+#include "tool/interrupts.h"
 #include "tool/reasons.h"
 
 namespace {
@@ -89,5 +90,7 @@ int main(int count, char** arguments) {
                 "on Windows the registry value LMSysDir names its folder");
   const int code = Run(*command, count - 2, arguments + 2);
   if (code == 2) PrintUsage(stderr, {&*command, 1});
-  return ToldWith(code);
+  const int answer = ToldWith(code);
+  EndByInterrupt();
+  return answer;
 }
