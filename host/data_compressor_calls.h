@@ -9,7 +9,8 @@
 COMPONENT_CALL(2, CallDataCompressorGetMaxSize,
                ComponentResult(Instance compressor, u32 sourceSize, u32* maximum));
 // extra = how many bytes longer than the source a buffer must be so that the stream, lying at its
-// end, can be expanded in place; a compressor without such a bound answers 0.
+// end, can be expanded in place; a compressor without such a bound answers 0. 'mlz ' answers -4
+// when the stream would be longer than the source or the buffer.
 COMPONENT_CALL(3, CallDataCompressorCompress,
                ComponentResult(Instance compressor, const void* source, u32 sourceSize,
                                void* destination, u32 destinationSize, u32* compressedSize,

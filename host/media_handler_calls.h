@@ -12,7 +12,8 @@ struct TimecodeDefinition {  // 14 bytes on every build
   i32 flags, timeScale, frameDuration;
   u8 framesPerSecond, pad;
 };
-// A sample description. The name of its source may follow, as big-endian user data.
+// A sample description. The name of its source may follow, as big-endian user data. A sample is the
+// number of its first frame, as a big-endian u32, or u64 for selectors 268 and 269.
 struct TimecodeSampleDesc {  // 34 bytes on every build
   u32 size;
   FourCC format;

@@ -18,15 +18,16 @@ struct ExportDataRequest {  // 60 bytes
   u32 trackId;               // 4
   i32 timeScale;             // 8
   i32 requestedTime;         // 12
-  i32 actualTime;            // 16
+  i32 actualTime;            // 16: when the sample began, for pictures rounded up; 0 = not told
   void* data;                // 20
   u32 dataSize;              // 24
   Handle description;        // 28
   FourCC descriptionType;    // 32
-  i32 descriptionSeed;       // 36
+  i32 descriptionSeed;       // 36: another number for each description, not 0
   u32 requestedSampleCount;  // 40
   u32 sampleCount;           // 44
-  u32 sampleDuration;        // 48
+  u32 sampleDuration;        // 48: for pictures, up to the next one's actualTime: without a chosen
+                             // frame rate, a movie asks again there (0 = 1/15 s; preset to 1)
   u16 sampleFlags;           // 52: SampleFlag
   u16 zero;                  // 54
   u32 flags;                 // 56
@@ -36,7 +37,8 @@ struct ExportDataRequest {  // 60 bytes
 // and the value stays as it was. Whoever asks releases handles and objects. The records are in
 // host/, settings/records.h and settings/stdvideo/geometry.h.
 //
-//   'dura'          TimeRecord     how long the source lasts
+//   'dura'          TimeRecord     how long the source lasts; unless all sources answer, writing
+//                                  tells no progress, and so cannot be cancelled
 //   'ucfg'          Bool8          the exporter's settings count where there is no answer
 //   'cdec'          Handle         the codec's own settings
 //
@@ -150,7 +152,8 @@ COMPONENT_CALL(139, CallMovieExporterValidate,
 // The settings as a new container, released by the caller.
 COMPONENT_CALL(140, CallMovieExporterGetSettings,
                ComponentResult(Instance exporter, AtomContainer* settings));
-// Takes settings from a container, which stays the caller's.
+// Takes settings from a container, which stays the caller's. Of a movie, .mov and .avi files get
+// pictures only with a root atom 'envi' beside 'vide', sound only with 'enso' beside 'soun'.
 COMPONENT_CALL(141, CallMovieExporterSetSettings,
                ComponentResult(Instance exporter, AtomContainer settings));
 // The extension of the files that it writes, such as 'mov '.
@@ -169,7 +172,7 @@ COMPONENT_CALL(256, CallMovieExporterNewGetDataProc,
                ComponentResult(Instance exporter, FourCC trackType, i32* timeScale, Movie movie,
                                Track track, i32 start, i32 duration, DataPropertyProc* property,
                                DataFetchProc* fetch, void** refCon));
-// Releases such a data source.
+// Releases such a data source; a client's own is only taken out of the exporter.
 COMPONENT_CALL(257, CallMovieExporterDisposeGetDataProc,
                ComponentResult(Instance exporter, DataPropertyProc property, DataFetchProc fetch,
                                void* refCon));

@@ -9,8 +9,9 @@
 
 // To a settings component, which has the type 'scdi'. StdC ('imag') serves 1 to 8, 10 to 31, 128;
 // StdVideo ('vide') 4, 10, 14, 18 to 22, 24 to 28, 31 and 32; StdSound1 ('soun') 10, 21, 22, 26 to
-// 28; StdAudio ('audi') 10, 26 to 28, 32, 130 and 131, and takes its settings as properties. What
-// they do not serve answers 0x80008002.
+// 28; StdAudio ('audi') 10, 26 to 28, 32, 130 and 131, and takes its settings as properties of the
+// class 'scda', such as 'isbd' and 'osbd', the formats of input and output (StreamFormatRecord).
+// What they do not serve answers 0x80008002.
 
 constexpr Status kNotOffered = -4;  // by this kind of settings, though it knows the selector
 
