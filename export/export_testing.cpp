@@ -39,6 +39,7 @@ Status FetchFromScript(void* refCon, ExportDataRequest* request) {
     request->description = source.descriptionHandles[sample.description].Get();
     request->descriptionSeed = sample.description;
     if (source.place) {
+      if (sample.bytes.size() > source.place->bytes.size()) return kOutOfMemory;
       std::ranges::copy(sample.bytes, source.place->bytes.begin());
       source.place->description = NewHandle(source.descriptions[sample.description]);
       request->data = source.place->bytes.data();

@@ -81,7 +81,8 @@ Status PictureReader::Fetch(i64 time, DataSource::Form form) {
     } else {
       if (const Status status = Ask(time + moment, form)) return status;
       isOverdue_ = isLast();
-      if (sample_.sampleDuration > 0) sample_.sampleDuration += moment;
+      if (sample_.sampleDuration > 0)
+        sample_.sampleDuration = Saturate<u32>(i64{sample_.sampleDuration} + moment);
     }
   }
   nextTime_ = time + sample_.sampleDuration;
@@ -95,6 +96,7 @@ Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form
   const Status status =
       source_.number == 0 ? AskClient(begin, time, form) : AskMovie(begin, time, form);
   // Behind the last picture, which stays for a frame that began before its end, or has its first.
+  // The frame's begin is the one by which images are counted beforehand.
   const bool goesOn =
       LastsInto(source_, FrameBegin(frame, length, source_.timeScale), lastEnd) || lastEnd <= begin;
   return status == kEndOfData && time != begin && goesOn ? Ask(begin, form) : status;

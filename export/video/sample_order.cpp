@@ -28,7 +28,7 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
   begin_ = asked;
   use_ = kShown;
   isSame_ = IsLast(sample);
-  if (!isSame_) KeepLast(sample);
+  if (!isSame_) Remember(sample);
   if (!last_.empty()) sample.data = last_.data();
   if (isSame_ && kind_ != kKeyFrames && time < end_) {
     if (IsDifference(sample)) use_ = kRepeated;
@@ -89,7 +89,7 @@ i64 SampleOrder::EndOf(const ExportDataRequest& sample, i64 asked) const {
   return (isTold ? begin : asked) + duration;
 }
 
-void SampleOrder::KeepLast(const ExportDataRequest& sample) {
+void SampleOrder::Remember(const ExportDataRequest& sample) {
   lastSeed_ = sample.descriptionSeed;
   const std::span<const u8> data = DataOf(sample);
   last_.assign(data.begin(), KeepsLast() ? data.end() : data.begin());

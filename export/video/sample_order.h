@@ -44,7 +44,7 @@ class SampleOrder {
   bool LastsLonger(const ExportDataRequest& sample, i64 asked);
   i64 EndOf(const ExportDataRequest& sample, i64 asked) const;
   bool KeepsLast() const { return kind_ != kKeyFrames || source_.number == 0; }
-  void KeepLast(const ExportDataRequest& sample);
+  void Remember(const ExportDataRequest& sample);
   bool IsLast(const ExportDataRequest& sample) const;
 
   DataSource source_;
