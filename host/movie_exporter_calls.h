@@ -15,16 +15,17 @@ struct ExportDataRequest {  // 60 bytes
   };
 
   u32 recordSize;            // 0
-  u32 trackId;               // 4
+  u32 trackId;               // 4: may be 0 for pictures, so that a procedure for both kinds goes by
+                             // its refCon
   i32 timeScale;             // 8
   i32 requestedTime;         // 12
   i32 actualTime;            // 16: when the sample began, for pictures rounded up; 0 = not told
   void* data;                // 20
   u32 dataSize;              // 24
   Handle description;        // 28
-  FourCC descriptionType;    // 32
+  FourCC descriptionType;    // 32: 'vide' or 'soun'
   i32 descriptionSeed;       // 36: another number for each description, not 0
-  u32 requestedSampleCount;  // 40
+  u32 requestedSampleCount;  // 40: a wish for sound, 0 = none
   u32 sampleCount;           // 44
   u32 sampleDuration;        // 48: for pictures, up to the next one's actualTime: without a chosen
                              // frame rate, a movie asks again there (0 = 1/15 s; preset to 1)
@@ -135,7 +136,8 @@ COMPONENT_CALL(133, CallMovieExporterSetSampleDescription,
 COMPONENT_CALL(134, CallMovieExporterDoUserDialog,
                ComponentResult(Instance exporter, Movie movie, Track track, i32 start, i32 duration,
                                Bool8* cancelled));
-// Exports a movie, or one of its tracks, to a file.
+// Exports a movie, or one of its tracks, to a file. The movie exporter ('MooV') forgets a client's
+// sources.
 COMPONENT_CALL(136, CallMovieExporterToDataRef,
                ComponentResult(Instance exporter, Handle dataRef, FourCC refType, Movie movie,
                                Track track, i32 start, i32 duration));
