@@ -60,6 +60,9 @@ int Write(const char* name, const CodecChoice& choice, Instance exporter, const 
   const Status status = work(exporter, alias.Get());
   if (status == kUnsupportedType)
     return Fail(name, "what this codec makes is not written into such a file");
+  // The compressors were found, and a missing decoder of pictures has a status of its own.
+  if (status == kNoComponent)
+    return Fail(name, "was not written: its sound is in a format that cannot be read");
   if (status != kSuccess) return fail(status);
   const std::chrono::duration<f64> taken = std::chrono::steady_clock::now() - start;
 

@@ -216,6 +216,20 @@ TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
   }
 }
 
+TEST_F(ExportCommand, TellsThatTheSoundOfAPhoneCannotBeRead) {
+  const OwnedMovie movie = NewTestMovie();
+  AddPictureTrack(movie.get());
+  AddTrackOf(movie.get(), 'soun', 44100, TestSoundDescription('mp4a', 2, 16, 44100),
+             {{std::vector<u8>(400), 1024}});
+  SaveMovie(movie.get(), folder_ / "phone.mov");
+  for (const char* const name : {"out.mov", "out.avi", "out.dv", "out.wav"}) {
+    const ProgramResult result = Run(std::string("export phone.mov ") + name);
+    EXPECT_EQ(result.code, 1);
+    EXPECT_NE(result.output.find("its sound is in a format that cannot be read"), std::string::npos)
+        << result.output;
+  }
+}
+
 TEST_F(ExportCommand, WritesQdm2ThatItsOwnDescriptionDecodes) {
   const ProgramResult result = Run("export in.mov out.mov --sound QDM2");
   ASSERT_EQ(result.code, 0) << result.output;
