@@ -105,18 +105,21 @@ ComponentResult ScriptedSource::TakeOutOf(Instance exporter) {
 }
 
 Status TimedPictures::Fetch(void* refCon, ExportDataRequest* request) {
-  auto& [begins, longestTold, bytes, description] = *static_cast<TimedPictures*>(refCon);
+  auto& film = *static_cast<TimedPictures*>(refCon);
   const f64 time = f64(request->requestedTime) / request->timeScale;
-  const auto end = std::ranges::upper_bound(begins, time);
-  if (end == begins.end()) return kEndOfData;
+  const auto end = std::ranges::upper_bound(film.begins, time);
+  if (end == film.begins.end()) return kEndOfData;
   const f64 begin = end[-1];
-  std::ranges::fill(bytes, static_cast<u8>(end - begins.begin() - 1));
+  const std::size_t count = end - film.begins.begin();
+  std::ranges::fill(film.bytes,
+                    static_cast<u8>(count % film.equalEach == 0 ? count - 2 : count - 1));
   request->descriptionType = 'vide';
-  request->description = description.Get();
-  request->data = bytes.data();
-  request->dataSize = static_cast<u32>(bytes.size());
-  request->actualTime = static_cast<i32>(begin * 1000);
-  request->sampleDuration = std::min(static_cast<i32>((*end - begin) * 1000), longestTold);
+  request->description = film.description.Get();
+  request->data = film.bytes.data();
+  request->dataSize = static_cast<u32>(film.bytes.size());
+  if (film.tells == kBeginAndDuration) request->actualTime = static_cast<i32>(begin * 1000);
+  const f64 duration = *end - (film.tells == kWhatIsLeft ? time : begin);
+  request->sampleDuration = std::min(static_cast<i32>(duration * 1000), film.longestTold);
   return kSuccess;
 }
 

@@ -70,11 +70,15 @@ struct ScriptedSource {
 // A client's pictures of 2 x 2 pixels that have nothing but their numbers, from 0. It keeps their
 // times in seconds and hands them over in milliseconds, cut off.
 struct TimedPictures {
+  enum Tells { kBeginAndDuration, kDuration, kWhatIsLeft };
+
   static Status Fetch(void* pictures, ExportDataRequest* request);
   ComponentResult AddTo(Instance exporter);
 
   std::vector<f64> begins;  // and where the last one ends
   i32 longestTold = INT32_MAX;
+  Tells tells = kBeginAndDuration;
+  std::size_t equalEach = SIZE_MAX;  // such a picture has the number of the one before it
   std::vector<u8> bytes = std::vector<u8>(12);
   OwnedHandle description = NewHandle(TestImageDescription('raw ', 2, 2, 24));
 };

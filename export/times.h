@@ -11,6 +11,11 @@ namespace exporting {
 // In coarser time scales whole pictures, or portions of sound, may lie between two units.
 constexpr i32 kFineScale = 600;
 
+// By how much times are off that were rounded. Coarse scales have none to spare.
+constexpr i64 Millisecond(i32 timeScale) {
+  return timeScale < kFineScale ? 0 : std::max(timeScale / 1000, 1);
+}
+
 // Whether what a source answers to 'dura' can be the duration of a movie. Others count as no
 // answer.
 inline bool IsDuration(const TimeRecord& answer) {

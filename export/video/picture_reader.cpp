@@ -14,11 +14,6 @@ i64 FrameMiddle(i64 frame, FrameLength length, i32 timeScale) {
   return MultiplyDivide((2 * frame + 1) * length.duration, timeScale, 2 * length.timeScale);
 }
 
-// By how much times are off that were rounded. Coarse scales have none to spare.
-i64 Millisecond(i32 timeScale) {
-  return timeScale < kFineScale ? 0 : std::max(timeScale / 1000, 1);
-}
-
 }  // namespace
 
 i64 FrameBegin(i64 frame, FrameLength length, i32 timeScale) {
@@ -41,17 +36,22 @@ bool LastsInto(const DataSource& source, i64 frameBegin, i64 end) {
   return end - frameBegin > (source.number == 0 ? Millisecond(scale) : MovieDelay(scale));
 }
 
-// A client that works out its picture from the time would draw the one before, if it were asked a
-// moment too early.
+// Clients round their times, and asked at the very moment might draw the picture before. So they
+// are asked up to a millisecond late, unless the frames begin at whole units. Those of a movie last
+// so many of the client's units, but that is rounded too.
 i64 PictureReader::BeginOf(i64 frame, FrameLength length) const {
   const i32 scale = source_.timeScale;
   if (source_.number != 0 || scale < kFineScale) return FrameBegin(frame, length, scale);
   const i64 next = RescaledUp(frame * length.duration, static_cast<i32>(length.timeScale), scale);
-  return std::min(next, FrameMiddle(frame, length, scale));
+  const bool areWhole =
+      length.timeScale != scale && length.duration * scale % length.timeScale == 0;
+  return frame == 0 || areWhole
+             ? next
+             : std::min(next + Millisecond(scale) - 1, FrameMiddle(frame, length, scale));
 }
 
 i64 PictureReader::TimeOf(i64 frame, FrameLength length) const {
-  const i64 time = std::max(PictureTime(frame, length, source_.timeScale, end_),
+  const i64 time = std::max(PictureTime(frame, length, source_.timeScale, End()),
                             BeginOf(frame, length)),
             delay = MovieDelay(source_.timeScale);
   if (source_.number == 0 || order_.HasDifferences()) return time;
@@ -61,73 +61,57 @@ i64 PictureReader::TimeOf(i64 frame, FrameLength length) const {
   return time - end_ >= frameDuration - 2 * delay ? time : time + delay;
 }
 
+i64 PictureReader::EarliestEnd() const {
+  if (EndIsEstimated()) return clientTimes_.EarliestEnd();
+  return clientTimes_.TellsBegins() ? std::min(end_, clientTimes_.End()) : end_;
+}
+
 Status PictureReader::Fetch(i64 time, DataSource::Form form) {
   descriptionIsNew_ = false;
   isSame_ = true;
-  const i64 lastBegin = sample_.actualTime;
   if (const Status status = Ask(time, form)) return status;
-  // Of times alone the bytes do not tell.
-  const auto isLast = [&] {
-    return (lastBegin > 0 && sample_.actualTime == lastBegin) ||
-           (IsSame() && (!Data().empty() || sample_.sampleDuration == 0));
-  };
-  const bool wasOverdue = std::exchange(isOverdue_, time >= nextTime_ && hadEnded_ && isLast());
-  if (isOverdue_ && !wasOverdue) {
-    // Ends are rounded, so the next picture may begin any moment, and is shown from now on. One
-    // that comes yet again goes on.
-    const auto moment = static_cast<u32>(Millisecond(source_.timeScale));
-    if (moment == 0 || order_.HasDifferences()) {
-      sample_.sampleDuration = std::max(moment, 1u);
-    } else {
-      if (const Status status = Ask(time + moment, form)) return status;
-      isOverdue_ = isLast();
-      if (sample_.sampleDuration > 0)
-        sample_.sampleDuration = Saturate<u32>(i64{sample_.sampleDuration} + moment);
-    }
+  if (!clientTimes_.HadEnded()) return kSuccess;
+
+  // Ends are rounded, so the next picture may begin any moment, and is shown from now on. One that
+  // comes yet again goes on.
+  const auto moment = static_cast<u32>(Millisecond(source_.timeScale));
+  if (moment == 0 || order_.HasDifferences()) {
+    sample_.sampleDuration = std::max(moment, 1u);
+    return kSuccess;
   }
-  nextTime_ = time + sample_.sampleDuration;
+  if (const Status status = Ask(time + moment, form)) return status;
+  if (sample_.sampleDuration > 0)
+    sample_.sampleDuration = Saturate<u32>(i64{sample_.sampleDuration} + moment);
   return kSuccess;
 }
 
 Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form form) {
   descriptionIsNew_ = false;
   isSame_ = true;
-  const i64 begin = BeginOf(frame, length), time = TimeOf(frame, length), lastEnd = end_;
+  const i64 begin = BeginOf(frame, length), time = TimeOf(frame, length), lastEnd = End();
   const Status status =
       source_.number == 0 ? AskClient(begin, time, form) : AskMovie(begin, time, form);
-  // Behind the last picture, which stays for a frame that began before its end, or has its first.
-  // The frame's begin is the one by which images are counted beforehand.
+  // Behind the film its last picture stays for a frame that began before its end, and for its first
+  // one. The frame's begin is the one by which images are counted beforehand.
   const bool goesOn =
       LastsInto(source_, FrameBegin(frame, length, source_.timeScale), lastEnd) || lastEnd <= begin;
-  return status == kEndOfData && time != begin && goesOn ? Ask(begin, form) : status;
+  if (status != kEndOfData || time == begin || !goesOn) return status;
+
+  // Whatever a client tells when it is asked again, its film has ended there.
+  const ClientTimes known = clientTimes_;
+  const Status last = Ask(begin, form);
+  clientTimes_ = known;
+  return last;
 }
 
-// A client's picture may end before its end was thought to come, so that what stands when a frame
-// begins is passed over only if it was shown before.
 Status PictureReader::AskClient(i64 begin, i64 time, DataSource::Form form) {
-  const i32 inVainBefore = std::exchange(inVain_, 0);
-  const bool mayHaveEnded = begin >= earliestEnd_;
-  const bool asksTwice =
-      mayHaveEnded && time != begin && form != DataSource::kTimesOnly && !order_.HasDifferences();
-  if (asksTwice) {
-    const i64 lastEnd = end_;
-    if (const Status status = Ask(begin, form)) return status;
-    // What ends where the last one does is the same, drawn anew.
-    const bool isDrawnAnew = end_ == lastEnd && Millisecond(source_.timeScale) > 0;
-    if (!IsSame() && !isDrawnAnew) return kSuccess;
-  }
   const Status status = Ask(time, form);
-  // What stays after two requests lasts as long as told: a client may hand over its next picture at
-  // each.
-  if (mayHaveEnded && IsSame()) inVain_ = inVainBefore + (asksTwice ? 2 : 1);
-  isStill_ = IsSame() && !hadEnded_ && !order_.HasDifferences() && (isStill_ || inVain_ > 1);
-  if (isStill_) earliestEnd_ = end_;
-  if (time == begin || status != kSuccess || order_.HasDifferences() ||
-      end_ - time > 2 * Millisecond(source_.timeScale))
-    return status;
+  const i64 duration = sample_.sampleDuration;
+  const bool isShort = duration > 0 && duration <= 2 * Millisecond(source_.timeScale);
+  if (status != kSuccess || time == begin || !isShort || order_.HasDifferences()) return status;
 
   // The rest of a cut would take the place of the picture behind it, if there is one.
-  const Status next = Ask(end_, form);
+  const Status next = Ask(time + duration, form);
   return next == kEndOfData || order_.HasDifferences() ? Ask(time, form) : next;
 }
 
@@ -139,32 +123,22 @@ Status PictureReader::AskMovie(i64 begin, i64 time, DataSource::Form form) {
   return Ask(begin, form);
 }
 
-// What was asked for the same frame before counts too.
 Status PictureReader::Ask(i64 time, DataSource::Form form) {
-  const ExportDataRequest last = sample_;
-  const i64 lastTime = Begin();
   if (const Status status = order_.Fetch(time, sample_, form)) return status;
-  hadEnded_ = source_.number == 0 && HadEnded(last, lastTime);
-  // It began when the one before it ended, or later.
-  if (!order_.IsSame() || Begin() >= end_)
-    earliestEnd_ = hadEnded_
-                       ? Begin()
-                       : std::min(earliestEnd_, Begin()) + std::max<i64>(sample_.sampleDuration, 1);
+  if (source_.number == 0) {
+    // It may have been asked for early, and its duration is only what is left behind the time.
+    const i64 asked = EndIsEstimated() ? Begin() : time;
+    clientTimes_.Hear(
+        {asked, sample_.actualTime, sample_.sampleDuration + (time - asked), order_.IsSame()});
+  }
   if (!IsOnTheWay()) end_ = order_.End();
   const bool isNew = std::exchange(seed_, sample_.descriptionSeed) != sample_.descriptionSeed;
+  // What was asked for the same frame before counts too.
   descriptionIsNew_ |= isNew;
   isSame_ &= order_.IsSame();
   const bool isWhole = HandleBytes(Description()).size() >= sizeof(ImageFormatDesc),
              mayLack = form == DataSource::kTimesOnly && !Description();
   return isNew && !isWhole && !mayLack ? kBadSampleDescription : kSuccess;
-}
-
-bool PictureReader::HadEnded(const ExportDataRequest& last, i64 lastTime) {
-  const i64 begin = sample_.actualTime, duration = sample_.sampleDuration;
-  // Had it begun earlier, it would have been there already. Some clients tell a number, or a time
-  // within a clip.
-  if (begin != last.actualTime) beginIsTold_ = begin > 0 && begin >= lastTime && begin <= Begin();
-  return duration > 0 ? beginIsTold_ && begin + duration <= Begin() : last.sampleDuration > 0;
 }
 
 }  // namespace exporting

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "export/video/client_times.h"
 #include "export/video/sample_order.h"
 #include "support/numbers.h"
 
@@ -42,7 +43,8 @@ bool LastsInto(const DataSource& source, i64 frameBegin, i64 end);
 // One pass over the pictures of a source; SoundRuns reads sound.
 class PictureReader {
  public:
-  explicit PictureReader(const DataSource& source) : source_(source), order_(source) {}
+  explicit PictureReader(const DataSource& source)
+      : source_(source), order_(source), clientTimes_(source.timeScale) {}
 
   const DataSource& Source() const { return source_; }
 
@@ -69,30 +71,26 @@ class PictureReader {
   bool IsSame() const { return IsRepeated() || (isSame_ && !IsDifference(sample_)); }
   // When the source was asked for it, which for one on the way is its own beginning.
   i64 Begin() const { return order_.Begin(); }
-  // Where the one ends that was shown last.
-  i64 End() const { return end_; }
-  // The same at the earliest, where a client tells how long a picture lasts, but not when it began.
-  i64 EarliestEnd() const { return earliestEnd_; }
+  // Where the one ends at the earliest that was shown last: a client may tell how long a picture
+  // lasts, but not when it began.
+  i64 EarliestEnd() const;
 
  private:
+  i64 End() const { return EndIsEstimated() ? clientTimes_.End() : end_; }
+  // That of difference frames follows from their order.
+  bool EndIsEstimated() const { return source_.number == 0 && !order_.HasDifferences(); }
   i64 BeginOf(i64 frame, FrameLength length) const;
   Status AskClient(i64 begin, i64 time, DataSource::Form form);
   Status AskMovie(i64 begin, i64 time, DataSource::Form form);
   Status Ask(i64 time, DataSource::Form form);
-  // Whether a client's sample had ended by its own word when it was asked for, so that nobody knows
-  // how long it goes on.
-  bool HadEnded(const ExportDataRequest& last, i64 lastTime);
 
   DataSource source_;
   SampleOrder order_;
+  ClientTimes clientTimes_;
   ExportDataRequest sample_{};
-  i64 end_ = 0, earliestEnd_ = 0;
-  i64 nextTime_ = 0;  // when Fetch is to be called again
+  i64 end_ = 0;  // of the sample that was shown last, as `order_` has it
   std::optional<i32> seed_;
-  bool descriptionIsNew_ = false, isSame_ = false, isStill_ = false;
-  i32 inVain_ = 0;  // requests in a row that could have brought another picture, but did not
-  bool beginIsTold_ = false, hadEnded_ = false;
-  bool isOverdue_ = false;  // it had ended, and is the one before
+  bool descriptionIsNew_ = false, isSame_ = false;
 };
 
 }  // namespace exporting

@@ -145,31 +145,38 @@ TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
 }
 
 // Whatever the time, each request brings the next picture.
-TEST_F(PictureReaderTest, AClientThatOnlyCountsKeepsItsPicturesAndStills) {
-  NumberedSamples film{std::vector(100, 41)};
-  const DataFetchProc fetchNext = [](void* refCon, ExportDataRequest* request) {
-    auto& film = *static_cast<NumberedSamples*>(refCon);
-    if (film.durations.empty()) return kEndOfData;
+struct CountedPictures {
+  static Status Fetch(void* refCon, ExportDataRequest* request) {
+    auto& film = *static_cast<CountedPictures*>(refCon);
+    if (film.next == film.count) return kEndOfData;
     request->descriptionType = 'vide';
     request->description = film.description.Get();
-    request->data = film.picture.data();
-    request->dataSize = static_cast<u32>(film.picture.size());
-    request->sampleDuration = film.durations.back();
-    request->actualTime = film.drawsAnew ? film.picture[0]++ * 1000 / 24 : request->requestedTime;
-    film.durations.pop_back();
+    film.number = film.areEqual ? u8{0} : film.next;
+    request->data = &film.number;
+    request->dataSize = 1;
+    request->sampleFlags = film.hasDifferences && film.next > 0 ? kSampleNotKeyFrame : 0;
+    request->sampleDuration = film.duration;
+    request->actualTime = film.tellsBegins ? film.next * 1000 / 24 : request->requestedTime;
+    ++film.next;
     return kSuccess;
-  };
-  const auto countFrames = [&] {
-    PictureReader reader({'vide', 1000, nullptr, fetchNext, &film});
+  }
+
+  u8 count;
+  i32 duration;
+  bool tellsBegins = false, areEqual = false, hasDifferences = false;
+  OwnedHandle description = NewHandle(TestImageDescription('test', 2, 2, 24));
+  u8 next = 0, number = 0;
+};
+
+TEST_F(PictureReaderTest, AClientThatOnlyCountsKeepsItsPicturesAndStills) {
+  const auto countFrames = [](CountedPictures film) {
+    PictureReader reader({'vide', 1000, nullptr, CountedPictures::Fetch, &film});
     i64 frames = 0;
     while (reader.FetchFrame(frames, FrameLength::AtRate(24 << 16)) == kSuccess) ++frames;
     return frames;
   };
-  film.drawsAnew = true;
-  EXPECT_EQ(countFrames(), 100);
-  film.drawsAnew = false;
-  film.durations.assign(100, 42);
-  EXPECT_GE(countFrames(), 98);
+  EXPECT_EQ(countFrames({100, 41, true}), 100);
+  EXPECT_GE(countFrames({100, 42, false, true}), 98);
 }
 
 TEST_F(PictureReaderTest, AMovieIsAskedWhereItShowsTheNextPictureAlready) {
@@ -227,11 +234,31 @@ TEST_F(PictureReaderTest, DifferenceFramesAreDecodedOnceAndInOrder) {
             else
               ASSERT_TRUE(reader.IsRepeated() || number == 0 || !hasDifferences) << +number;
           } while (reader.IsOnTheWay());
-          ASSERT_EQ(decoded.back(), time / 20);
+          // Some may come a unit late.
+          ASSERT_TRUE(decoded.back() == time / 20 ||
+                      (hasDifferences && decoded.back() == (time - 1) / 20));
           if (wanted.empty() || wanted.back() != time / 20) wanted.push_back(time / 20);
         }
         EXPECT_EQ(decoded, hasDifferences ? CountingBytes(0, decoded.size()) : wanted);
       }
+}
+
+TEST_F(PictureReaderTest, CompressedPicturesThatComeInTurnAreAllDecoded) {
+  constexpr FrameLength kNtsc{100, 2997};
+  for (const auto& [hasDifferences, duration] : {std::pair(true, 20), {true, 50}, {false, 50}})
+    for (const bool isStream : {false, true}) {  // which asks again when a picture may have ended
+      CountedPictures film{.count = 60, .duration = duration, .hasDifferences = hasDifferences};
+      PictureReader reader({'vide', 600, nullptr, CountedPictures::Fetch, &film});
+      std::vector<u8> decoded;
+      for (i64 frame = 0;;) {
+        if (!isStream || reader.EarliestEnd() <= reader.TimeOf(frame, kNtsc)) {
+          if (reader.FetchFrame(frame, kNtsc) != kSuccess) break;
+          if (!reader.IsRepeated()) decoded.push_back(reader.Data()[0]);
+        }
+        if (!reader.IsOnTheWay()) ++frame;
+      }
+      EXPECT_EQ(decoded, CountingBytes(0, 60)) << hasDifferences << duration << isStream;
+    }
 }
 
 TEST_F(PictureReaderTest, ANewDescriptionIsToldAlsoWhereItCameWithTheRestOfACut) {

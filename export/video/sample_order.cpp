@@ -46,19 +46,20 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
 Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::Form form,
                                i64& asked) {
   const i64 next = end_;
+  // A client is asked for a frame up to a millisecond late, which is no gap yet.
+  const i64 late = source_.number == 0 ? Millisecond(source_.timeScale) : 0;
   const bool isBehind = form != DataSource::kTimesOnly && tellsDurations_ && time > next,
-             skips = isBehind && (time - next) * kShortestPerSecond >= source_.timeScale;
-  // A client is asked for a frame up to a unit late, which is no gap yet.
-  const i64 late = source_.number == 0 && source_.timeScale >= kFineScale ? 1 : 0;
-  const bool hasGap = skips && (time - next - late) * kShortestPerSecond >= source_.timeScale;
+             hasGap = isBehind && (time - next - late) * kShortestPerSecond >= source_.timeScale;
   asked = (kind_ == kDifferences ? isBehind : hasGap && kind_ == kUnknown) ? next : time;
   Status status = Ask(asked, sample, form);
   // The first gap tells which kind of source it is.
   if (status == kSuccess && asked != time && kind_ != kDifferences) {
     kind_ = kKeyFrames;
-    status = Ask(asked = time, sample, form);
+    // A client may hand over its next picture at each request, so one that lasts long enough stays.
+    const bool stays = source_.number == 0 && !IsLast(sample) && EndOf(sample, asked) > time;
+    if (!stays) status = Ask(asked = time, sample, form);
   }
-  if (status == kSuccess && kind_ == kDifferences && skips && asked != next)
+  if (status == kSuccess && kind_ == kDifferences && hasGap && asked != next)
     status = AsFailure(Ask(asked = next, sample, form));
   return status;
 }

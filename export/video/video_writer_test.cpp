@@ -26,6 +26,14 @@ class VideoExportTest : public ExportTest {
   f64 ErrorOfJpeg(const file_walk::Sample& sample, const std::vector<u8>& rgb) const {
     return MeanDifference(DecodeJpeg(written_.Bytes(sample)).rgb, rgb);
   }
+  std::vector<u8> NumbersIn(TimedPictures& film) {
+    EXPECT_EQ(film.AddTo(Exporter()) | ExportSources(), kSuccess);
+    written_ = file_walk::Walk(file_);
+    std::vector<u8> numbers;
+    for (const file_walk::Sample& sample : written_.tracks.at(0).samples)
+      numbers.push_back(written_.Bytes(sample).at(0));
+    return numbers;
+  }
   static std::vector<u32> Durations(const file_walk::Track& track) {
     std::vector<u32> durations;
     for (const file_walk::Sample& sample : track.samples) durations.push_back(sample.duration);
@@ -70,12 +78,24 @@ TEST_F(VideoExportTest, AClientTakesItsPicturesOutAgain) {
 // Just before their ends, which were cut off, the client hands them over once more.
 TEST_F(VideoExportTest, EachPictureOfAClientIsThereOnceThoughItsTimesAreCutOff) {
   TimedPictures recorded{{0, 0.4, 0.4507, 0.4902, 0.5309, 0.9006, 1.5}};
-  ASSERT_EQ(recorded.AddTo(Exporter()) | ExportSources(), kSuccess);
-  written_ = file_walk::Walk(file_);
-  std::vector<u8> shown;
-  for (const file_walk::Sample& sample : written_.tracks.at(0).samples)
-    shown.push_back(written_.Bytes(sample).at(0));
-  EXPECT_EQ(shown, CountingBytes(0, 6));
+  EXPECT_EQ(NumbersIn(recorded), CountingBytes(0, 6));
+}
+
+TEST_F(VideoExportTest, ASlideOfAClientEndsWhereTheNextOneBegins) {
+  for (const auto tells : {TimedPictures::kBeginAndDuration, TimedPictures::kDuration}) {
+    TimedPictures slides{{0, 0.5504, 1.9175, 2.4337, 3.0651}, INT32_MAX, tells};
+    EXPECT_EQ(NumbersIn(slides), CountingBytes(0, 4)) << tells;
+  }
+}
+
+TEST_F(VideoExportTest, RecordersLoseNoChangeBehindACaptureWithoutOne) {
+  TimedPictures recorded{.begins = {}, .tells = TimedPictures::kWhatIsLeft, .equalEach = 3};
+  for (i32 capture = 0; capture <= 60; ++capture) recorded.begins.push_back(capture / 30.0);
+  std::vector<u8> changes = CountingBytes(0, 60);
+  std::erase_if(changes, [](u8 capture) { return capture % 3 == 2; });
+  std::vector<u8> shown = NumbersIn(recorded);
+  shown.erase(std::ranges::unique(shown).begin(), shown.end());
+  EXPECT_EQ(shown, changes);
 }
 
 // The parameter says whether the sequence road is taken.

@@ -212,6 +212,15 @@ TEST_F(DvExporter, TheLastSlideOfAClientEndsWhenItHandsOverNoMore) {
   EXPECT_EQ(FileBytes().size(), 33 * 120000u);
 }
 
+TEST_F(DvExporter, ASlideBehindAFadeIsAsLongAsItsClientTells) {
+  TimedPictures film{.begins = {}, .tells = TimedPictures::kDuration};
+  for (i32 picture = 0; picture <= 30; ++picture) film.begins.push_back(picture / 30.0);
+  film.begins.push_back(4);
+  Choose(k625, 32000);
+  ASSERT_EQ(film.AddTo(Exporter()) | ExportSources(), kSuccess);
+  EXPECT_EQ(FileBytes().size(), 100 * 144000u);
+}
+
 TEST_F(DvExporter, AClientMayHandOverTheNextPictureAtEachRequest) {
   struct Slides {
     OwnedHandle description = NewHandle(TestImageDescription('raw ', 16, 12, 24));

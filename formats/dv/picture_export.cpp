@@ -213,10 +213,8 @@ Status PictureExport::MoveTo(i64 frame) {
       if (const Status status = road_->Make(reader_.Data(), picture_))
         return exporting::AsFailure(status);
   } while (reader_.IsOnTheWay());
-  // A part of a movie may end in the middle of a long picture, and a client's picture before its
-  // end was thought to come.
-  const bool isClients = reader_.Source().number == 0;
-  shownUntil_ = std::min(isClients ? reader_.EarliestEnd() : reader_.End(), end_);
+  // A part of a movie may end in the middle of a long picture.
+  shownUntil_ = std::min(reader_.EarliestEnd(), end_);
   return kSuccess;
 }
 

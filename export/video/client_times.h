@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "export/times.h"
+
+namespace exporting {
+
+// Estimates when the pictures of a client end. Clients tell of their times what they like: when a
+// picture began, the time of the request again, or nothing; how long it lasts, what is left of it,
+// or 0; exact, rounded or cut off. Some look for the picture of the time, others hand over their
+// next one at each request. All times are in the client's scale.
+class ClientTimes {
+ public:
+  struct Answer {
+    i64 asked = 0;                // the time of the request
+    i64 begin = 0, duration = 0;  // as they are told
+    bool isSame = false;          // it shows what the last one did
+  };
+
+  explicit ClientTimes(i32 timeScale) : tenth_(timeScale < kFineScale ? 0 : timeScale / 10) {}
+
+  void Hear(const Answer& answer);
+
+  // When the picture ends that was heard of last.
+  i64 End() const { return end_; }
+  i64 EarliestEnd() const { return earliestEnd_; }
+  // Whether it is the one before, and had ended by the client's word.
+  bool HadEnded() const { return hadEnded_; }
+  // Whether begins have been told that were not the time of the request.
+  bool TellsBegins() const { return tellsBegins_; }
+
+ private:
+  bool HasOutlasted(const Answer& answer, const Answer& last) const;
+  bool Stays(const Answer& answer, const Answer& last);
+
+  i64 tenth_;  // of a second; 0 in coarse scales, where nothing is rounded
+  Answer last_;
+  bool beginIsTold_ = false, tellsBegins_ = false, hadEnded_ = false;
+  std::optional<bool> tellsWhatIsLeft_;  // or how long the picture lasts as a whole
+  i32 equalsExpected_ = 0;               // within so many changes
+  i64 firstAsked_ = 0;                   // for this picture
+  i64 end_ = 0, earliestEnd_ = 0, latestEnd_ = 0;
+  i64 shortest_ = INT64_MAX;  // duration so far; 0 once one was not told
+};
+
+}  // namespace exporting
