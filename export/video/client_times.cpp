@@ -26,14 +26,14 @@ void ClientTimes::Hear(const Answer& answer) {
   }
   firstAsked_ = asked;
 
-  // A picture whose begin is not told began when the one before it ended, or when another one did
-  // that was never asked for.
   shortest_ = std::min(shortest_, duration);
-  const bool mayFollowAnother = latestEnd_ + shortest_ <= asked;
-  const i64 earliest = beganBefore ? begin : std::min(earliestEnd_, asked),
-            latest = beganBefore        ? begin
-                     : mayFollowAnother ? asked
-                                        : std::min(latestEnd_, asked);
+  i64 earliest = begin, latest = begin;
+  if (!beganBefore) {
+    // It began when the last one ended, or when another one did that was never asked for.
+    const bool mayFollowAnother = latestEnd_ + shortest_ <= asked;
+    earliest = std::min(earliestEnd_, asked);
+    latest = mayFollowAnother ? asked : std::min(latestEnd_, asked);
+  }
   earliestEnd_ = earliest + duration;
   latestEnd_ = latest + duration;
   const bool repeatsRequest = beginIsTold_ && begin >= asked;

@@ -37,8 +37,8 @@ bool LastsInto(const DataSource& source, i64 frameBegin, i64 end) {
 }
 
 // Clients round their times, and asked at the very moment might draw the picture before. So they
-// are asked up to a millisecond late, unless the frames begin at whole units. Those of a movie last
-// so many of the client's units, but that is rounded too.
+// are asked up to a millisecond late, unless all frames begin at whole units. A length that is told
+// in the client's own units was rounded to them, and does not count.
 i64 PictureReader::BeginOf(i64 frame, FrameLength length) const {
   const i32 scale = source_.timeScale;
   if (source_.number != 0 || scale < kFineScale) return FrameBegin(frame, length, scale);
@@ -126,7 +126,7 @@ Status PictureReader::AskMovie(i64 begin, i64 time, DataSource::Form form) {
 Status PictureReader::Ask(i64 time, DataSource::Form form) {
   if (const Status status = order_.Fetch(time, sample_, form)) return status;
   if (source_.number == 0) {
-    // It may have been asked for early, and its duration is only what is left behind the time.
+    // What was asked for before its time has only the rest behind that time as its duration.
     const i64 asked = EndIsEstimated() ? Begin() : time;
     clientTimes_.Hear(
         {asked, sample_.actualTime, sample_.sampleDuration + (time - asked), order_.IsSame()});

@@ -59,7 +59,13 @@ TEST(PictureTime, ShowsNothingEarlyWhereOneUnitHoldsManyFrames) {
 // A source of numbered samples.
 struct NumberedSamples {
   // What sources tell of a sample that is asked for while it lasts.
-  enum Manner { kWhatIsLeft, kWholeFromItsBeginning, kWholeAlone, kBeginningAndWhatIsLeft };
+  enum Manner {
+    kWhatIsLeft,
+    kWholeFromItsBeginning,
+    kWholeAlone,
+    kBeginningAndWhatIsLeft,
+    kNothing
+  };
 
   static Status Fetch(void* refCon, ExportDataRequest* request) {
     auto& film = *static_cast<NumberedSamples*>(refCon);
@@ -74,8 +80,9 @@ struct NumberedSamples {
         request->data = film.picture.data();
         request->dataSize = static_cast<u32>(film.picture.size());
         request->sampleFlags = film.hasDifferences && number > 0 ? kSampleNotKeyFrame : 0;
+        if (film.manner == kNothing) return kSuccess;
         const bool tellsRest = film.manner == kWhatIsLeft || film.manner == kBeginningAndWhatIsLeft;
-        request->sampleDuration = end - (tellsRest ? time : begin);
+        request->sampleDuration = number == film.untoldAt ? 0 : end - (tellsRest ? time : begin);
         if (film.manner != kWholeAlone)
           request->actualTime = film.manner == kWhatIsLeft ? time : begin;
         return kSuccess;
@@ -97,7 +104,8 @@ struct NumberedSamples {
   std::size_t newSceneAt = SIZE_MAX;  // which has a description of its own
   bool hasDifferences = false;        // behind the first one
   OwnedHandle description = NewHandle(TestImageDescription('test', 2, 2, 24));
-  bool drawsAnew = false;  // so that no two answers are the same
+  bool drawsAnew = false;           // so that no two answers are the same
+  std::size_t untoldAt = SIZE_MAX;  // whose duration is told as 0
   std::array<u8, 2> picture{};
 };
 
@@ -142,6 +150,43 @@ TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
       EXPECT_EQ(reader.Data()[0], frame) << manner;
     }
   }
+}
+
+// A film of 29.97 falls behind by 33 microseconds a frame.
+TEST_F(PictureReaderTest, AClientThatTellsNothingIsAskedAMomentLate) {
+  NumberedSamples film{std::vector(25, 33'367), NumberedSamples::kNothing};
+  PictureReader reader(film.Source(1'000'000));
+  for (i64 frame = 0; frame < 25; ++frame) {
+    ASSERT_EQ(reader.FetchFrame(frame, FrameLength::AtRate(30 << 16)), kSuccess);
+    EXPECT_EQ(reader.Data()[0], frame);
+  }
+}
+
+TEST_F(PictureReaderTest, AStreamEndsWithTheFilmThoughItsLastPictureIsDrawnAnew) {
+  NumberedSamples film{{1000, 1019}, NumberedSamples::kWholeAlone};
+  film.drawsAnew = true;
+  PictureReader reader(film.Source(1000));
+  constexpr FrameLength kPal{40, 1000};
+  i64 frame = 0;
+  while (reader.EarliestEnd() > reader.TimeOf(frame, kPal) ||
+         reader.FetchFrame(frame, kPal) == kSuccess)
+    ++frame;
+  EXPECT_EQ(frame, 51);
+}
+
+TEST_F(PictureReaderTest, ADurationThatIsNotToldMakesNoSwarmOfDifferenceFrames) {
+  NumberedSamples film{{15'000, 15'000, 15'000}, NumberedSamples::kWholeAlone};
+  film.hasDifferences = true;
+  film.untoldAt = 1;
+  PictureReader reader(film.Source(30'000));
+  i32 shown = 0;
+  for (i64 time = 0; reader.Fetch(time) == kSuccess;) {
+    if (reader.IsOnTheWay()) continue;
+    ++shown;
+    const u32 duration = reader.Sample().sampleDuration;
+    time += duration ? duration : 30'000 / 15;
+  }
+  EXPECT_EQ(shown, 10);
 }
 
 // Whatever the time, each request brings the next picture.
