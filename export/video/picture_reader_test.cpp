@@ -187,6 +187,12 @@ TEST_F(PictureReaderTest, ADurationThatIsNotToldMakesNoSwarmOfDifferenceFrames) 
     time += duration ? duration : 30'000 / 15;
   }
   EXPECT_EQ(shown, 10);
+
+  PictureReader atRate(film.Source(30'000));
+  i32 asked = 0;
+  for (i64 frame = 0; atRate.FetchFrame(frame, {40, 1000}) == kSuccess; ++asked)
+    if (!atRate.IsOnTheWay()) ++frame;
+  EXPECT_LT(asked, 600);
 }
 
 // Whatever the time, each request brings the next picture.

@@ -35,9 +35,11 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
     return kSuccess;
   }
   end_ = EndOf(sample, asked);
+  durationWasTold_ = sample.sampleDuration > 0;
   if (asked < time) {
     if (end_ <= time) use_ = kOnTheWay;
-    sample.sampleDuration = static_cast<u32>(std::max<i64>(end_ - time, 1));  // what is left
+    if (sample.sampleDuration > 0)  // what is left
+      sample.sampleDuration = static_cast<u32>(std::max<i64>(end_ - time, 1));
   }
   return kSuccess;
 }
@@ -83,9 +85,12 @@ Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form fo
 }
 
 // Sources tell when a sample begins, or repeat the request, or leave a 0, which then is true of the
-// first sample alone. How long it lasts is counted from there.
+// first sample alone. How long it lasts is counted from there. Without a duration it may be over at
+// the next unit; who tells none again is not asked at each unit.
 i64 SampleOrder::EndOf(const ExportDataRequest& sample, i64 asked) const {
-  const i64 begin = sample.actualTime, duration = std::max<i64>(sample.sampleDuration, 1);
+  const i64 untold = durationWasTold_ ? 1 : std::max<i64>(Millisecond(source_.timeScale), 1),
+            begin = sample.actualTime,
+            duration = sample.sampleDuration > 0 ? sample.sampleDuration : untold;
   const bool isTold = begin <= asked && asked < begin + duration && (begin > 0 || asked < end_);
   return (isTold ? begin : asked) + duration;
 }

@@ -49,7 +49,7 @@ class SampleOrder {
 
   DataSource source_;
   Kind kind_ = kUnknown;
-  bool tellsDurations_ = false;
+  bool tellsDurations_ = false, durationWasTold_ = true;
   Use use_ = kShown;
   i64 begin_ = 0, end_ = 0;
   std::vector<u8> last_;
