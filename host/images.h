@@ -99,8 +99,8 @@ HOST_ROUTINE(0x2B0012, HostImageCompress,
                     Component codec, ColourTable table, u32 flags, i32 bufferSize,
                     const CodecFlushRecord* flush, const CodecProgressRecord* progress,
                     ImageDescHandle description, void* data));
-// Decompresses an image and scales the source part of it to destinationRect. Mode is a
-// TransferMode; mask 0 = none.
+// Decompresses an image, of as many bytes as the description's dataSize says, and scales the source
+// part of it to destinationRect. Mode is a TransferMode; mask 0 = none.
 HOST_ROUTINE(0x2B0013, HostImageDecompress,
              Status(const void* data, ImageDescHandle description, PixMapHandle destination,
                     const Rect* source, const Rect* destinationRect, i16 mode, RegionHandle mask));
