@@ -117,6 +117,7 @@ Status TimedPictures::Fetch(void* refCon, ExportDataRequest* request) {
   request->description = film.description.Get();
   request->data = film.bytes.data();
   request->dataSize = static_cast<u32>(film.bytes.size());
+  request->sampleFlags = film.hasDifferences && count > 1 ? kSampleNotKeyFrame : 0;
   if (film.tells == kBeginAndDuration) request->actualTime = static_cast<i32>(begin * 1000);
   const f64 duration = *end - (film.tells == kWhatIsLeft ? time : begin);
   request->sampleDuration = std::min(static_cast<i32>(duration * 1000), film.longestTold);

@@ -79,6 +79,7 @@ struct TimedPictures {
   i32 longestTold = INT32_MAX;
   Tells tells = kBeginAndDuration;
   std::size_t equalEach = SIZE_MAX;  // such a picture has the number of the one before it
+  bool hasDifferences = false;       // behind the first one
   std::vector<u8> bytes = std::vector<u8>(12);
   OwnedHandle description = NewHandle(TestImageDescription('raw ', 2, 2, 24));
 };

@@ -18,7 +18,7 @@ struct ExportDataRequest {  // 60 bytes
   u32 trackId;               // 4: may be 0 for pictures, so that a procedure for both kinds goes by
                              // its refCon
   i32 timeScale;             // 8
-  i32 requestedTime;         // 12
+  i32 requestedTime;         // 12: for pictures, any time within the one that is wanted
   i32 actualTime;            // 16: when the sample began, for pictures rounded up; 0 = not told
   void* data;                // 20
   u32 dataSize;              // 24

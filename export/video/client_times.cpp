@@ -13,43 +13,46 @@ void ClientTimes::Hear(const Answer& answer) {
   // number, or a time within a clip. Begins are rounded up.
   if (begin != last.begin || !beginIsTold_)
     beginIsTold_ = begin > 0 && last.asked <= begin && begin <= asked + 1;
-  const bool beganBefore = beginIsTold_ && begin < asked;
-  tellsBegins_ |= beganBefore;
-  const bool isSame = tellsBegins_ && beginIsTold_ ? begin == last.begin : looksSame;
+  // What equal pictures in a row told before then says nothing of what is left.
+  if (beginIsTold_ && begin < asked && !std::exchange(tellsBegins_, true)) tellsWhatIsLeft_.reset();
+  tellsOtherTimes_ |= begin > 0 && begin != asked;
+  const bool isSame = KnowsBegin() ? begin == last.begin : looksSame;
 
+  if (isSame && asked > last.asked && duration <= last.duration)
+    tellsWhatIsLeft_ = duration < last.duration;
   hadEnded_ = isSame && HasOutlasted(answer, last);
-  if (isSame && asked > last.asked) tellsWhatIsLeft_ = duration < last.duration;
   if (isSame && Stays(answer, last)) return;
   if (!isSame) {
     if (asked < end_) tellsWhatIsLeft_ = false;
     equalsExpected_ = std::max(equalsExpected_ - 1, 0);
   }
   firstAsked_ = asked;
+  if (IsLong(answer)) ++longPictures_;
 
   shortest_ = std::min(shortest_, duration);
   i64 earliest = begin, latest = begin;
-  if (!beganBefore) {
-    // It began when the last one ended, or when another one did that was never asked for.
-    const bool mayFollowAnother = latestEnd_ + shortest_ <= asked;
+  if (!KnowsBegin()) {
+    // It began when the last one ended, or when another one did that was never asked for. That has
+    // no room in front of a request that was only late.
+    const i64 gap = asked - latestEnd_;
+    const i64 late = IsLong(last) ? Leeway() : 0;
+    const bool mayFollowAnother = gap >= shortest_ + late && gap > Millisecond(timeScale_);
     earliest = std::min(earliestEnd_, asked);
     latest = mayFollowAnother ? asked : std::min(latestEnd_, asked);
   }
   earliestEnd_ = earliest + duration;
   latestEnd_ = latest + duration;
-  const bool repeatsRequest = beginIsTold_ && begin >= asked;
+  const bool repeatsRequest = beginIsTold_ && !tellsBegins_;
   end_ = tellsWhatIsLeft_.value_or(repeatsRequest) ? asked + duration : latestEnd_;
 }
 
-// Whether the last picture is still there behind its end.
+// Whether the last picture is still there behind its end. A duration of 0 says that nothing is
+// left, or nothing at all.
 bool ClientTimes::HasOutlasted(const Answer& answer, const Answer& last) const {
-  if (answer.asked - last.asked < last.duration) return false;
-  if (answer.duration == 0) return last.duration > 0;
-  if (beginIsTold_ && answer.begin < answer.asked)
-    return answer.begin + answer.duration <= answer.asked;
-  // It is told once more as if it began anew. So are equal pictures that a client hands over in a
-  // row, but most of these are frames, or stills of whole tenths of a second.
-  return tenth_ > 0 && answer.duration == last.duration && answer.duration > 4 * tenth_ &&
-         answer.duration % tenth_ != 0;
+  if (answer.duration == 0)
+    return last.duration > 0 && 2 * (answer.asked - last.asked) >= last.duration;
+  return beginIsTold_ && answer.begin < answer.asked && tellsWhatIsLeft_ == false &&
+         answer.begin + answer.duration <= answer.asked;
 }
 
 // Whether what looks like the last picture is that one, or the next and equal. Ends are rounded, so
@@ -58,7 +61,7 @@ bool ClientTimes::Stays(const Answer& answer, const Answer& last) {
   constexpr i32 kSoon = 3;
   if (answer.asked < latestEnd_) return true;
   const i64 longest = firstAsked_ + last.duration;
-  if (equalsExpected_ == 0 && (hadEnded_ || answer.asked < longest)) return true;
+  if (equalsExpected_ == 0 && answer.asked < longest) return true;
   if (answer.asked > longest) equalsExpected_ = kSoon;
   return false;
 }

@@ -80,7 +80,12 @@ class PictureReader {
   // That of difference frames follows from their order.
   bool EndIsEstimated() const { return source_.number == 0 && !order_.HasDifferences(); }
   i64 BeginOf(i64 frame, FrameLength length) const;
-  Status AskClient(i64 begin, i64 time, DataSource::Form form);
+  i64 Leeway() const;
+  i64 Lateness(i64 frameBegin) const;
+  void LastUntilEnd(i64 begin);
+  Status AskLate(i64 exact, i64 late, DataSource::Form form);
+  Status AskAtBegin(i64 begin, i64 late, DataSource::Form form);
+  Status AskClient(i64 begin, i64 exact, i64 time, DataSource::Form form);
   Status AskMovie(i64 begin, i64 time, DataSource::Form form);
   Status Ask(i64 time, DataSource::Form form);
 
@@ -91,6 +96,8 @@ class PictureReader {
   i64 end_ = 0;  // of the sample that was shown last, as `order_` has it
   std::optional<i32> seed_;
   bool descriptionIsNew_ = false, isSame_ = false;
+  std::optional<bool> hasOnlyBegins_;  // of its pictures, or it has them for later times too
+  i64 lastFrame_ = INT64_MAX;          // once the film has ended within it
 };
 
 }  // namespace exporting

@@ -58,6 +58,8 @@ TEST(PictureTime, ShowsNothingEarlyWhereOneUnitHoldsManyFrames) {
 
 // A source of numbered samples.
 struct NumberedSamples {
+  // Which sample a source hands over.
+  enum Looks { kWhileItLasts, kAtItsBegin, kFromItsBegin };
   // What sources tell of a sample that is asked for while it lasts.
   enum Manner {
     kWhatIsLeft,
@@ -72,11 +74,14 @@ struct NumberedSamples {
     i32 begin = 0;
     for (std::size_t number = 0; number < film.durations.size(); ++number) {
       const i32 time = request->requestedTime, end = begin + film.durations[number];
-      if (time < end) {
+      if (film.looks == kWhileItLasts ? time < end
+          : film.looks == kAtItsBegin ? time == begin
+                                      : time <= begin) {
         request->descriptionType = 'vide';
         request->description = film.description.Get();
         request->descriptionSeed = number >= film.newSceneAt;
-        film.picture = {static_cast<u8>(number), film.drawsAnew ? ++film.picture[1] : u8{0}};
+        film.picture = {film.areEqual ? u8{0} : static_cast<u8>(number),
+                        film.drawsAnew ? ++film.picture[1] : u8{0}};
         request->data = film.picture.data();
         request->dataSize = static_cast<u32>(film.picture.size());
         request->sampleFlags = film.hasDifferences && number > 0 ? kSampleNotKeyFrame : 0;
@@ -89,7 +94,7 @@ struct NumberedSamples {
       }
       begin = end;
     }
-    return kEndOfData;
+    return request->requestedTime < begin ? film.none : kEndOfData;
   }
 
   DataSource Source(i32 timeScale) { return {'vide', timeScale, nullptr, Fetch, this}; }
@@ -104,12 +109,25 @@ struct NumberedSamples {
   std::size_t newSceneAt = SIZE_MAX;  // which has a description of its own
   bool hasDifferences = false;        // behind the first one
   OwnedHandle description = NewHandle(TestImageDescription('test', 2, 2, 24));
-  bool drawsAnew = false;           // so that no two answers are the same
+  bool drawsAnew = false;  // so that no two answers are the same
+  bool areEqual = false;
+  Looks looks = kWhileItLasts;
+  Status none = kEndOfData;         // where there is none within the film
   std::size_t untoldAt = SIZE_MAX;  // whose duration is told as 0
   std::array<u8, 2> picture{};
 };
 
 using PictureReaderTest = HostTest;
+
+// The frames of a DV stream, which asks again when a picture may have ended.
+i64 CountPalFrames(PictureReader reader) {
+  constexpr FrameLength kPal{40, 1000};
+  i64 frame = 0;
+  while (frame < 1000 && (reader.EarliestEnd() > reader.TimeOf(frame, kPal) ||
+                          reader.FetchFrame(frame, kPal) == kSuccess))
+    ++frame;
+  return frame;
+}
 
 TEST_F(PictureReaderTest, FramesEndWithTheFilmAndLeaveOutTheRestsOfCuts) {
   const struct {
@@ -152,6 +170,69 @@ TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
   }
 }
 
+// Who keeps pictures by the time at which they begin has none a moment later.
+TEST_F(PictureReaderTest, PicturesMayBeThereOnlyAtTheirBegins) {
+  for (const Status none : {kEndOfData, kBadParameter}) {
+    NumberedSamples film{std::vector(30, 1001)};
+    film.looks = NumberedSamples::kAtItsBegin;
+    film.none = none;
+    PictureReader atRate(film.Source(30'000));
+    std::vector<u8> shown;
+    while (atRate.FetchFrame(std::ssize(shown), {1001, 30'000}) == kSuccess)
+      shown.push_back(atRate.Data()[0]);
+    EXPECT_EQ(shown, CountingBytes(0, 30));
+
+    film.durations = {1015, 1015, 1015};
+    film.areEqual = true;
+    PictureReader slides(film.Source(1000));
+    for (const i32 begin : {0, 1015, 2030}) {
+      ASSERT_EQ(slides.Fetch(begin), kSuccess);
+      EXPECT_EQ(slides.Sample().sampleDuration, 1015u);
+    }
+    EXPECT_EQ(slides.Fetch(3045), kEndOfData);
+  }
+}
+
+TEST_F(PictureReaderTest, AFailureBehindALongPictureIsNoEnd) {
+  NumberedSamples film{{1000}};
+  film.looks = NumberedSamples::kAtItsBegin;
+  PictureReader reader(film.Source(1000));
+  EXPECT_EQ(reader.Fetch(0), kSuccess);
+  film.durations = {2000};
+  film.none = kBadParameter;
+  EXPECT_EQ(reader.Fetch(1000), kBadParameter);
+}
+
+TEST_F(PictureReaderTest, WhoHandsOverTheNextToBeginSkipsNoneIfItTellsWhen) {
+  NumberedSamples film{{1000, 1000, 1000}, NumberedSamples::kWholeFromItsBeginning};
+  film.looks = NumberedSamples::kFromItsBegin;
+  PictureReader reader(film.Source(1000));
+  for (const u8 number : {0, 1, 2}) {
+    ASSERT_EQ(reader.Fetch(number * 1000), kSuccess);
+    EXPECT_EQ(reader.Data()[0], number);
+  }
+}
+
+TEST_F(PictureReaderTest, NoRequestIsTooLateForItsRecord) {
+  NumberedSamples film{{INT32_MAX}};
+  PictureReader reader(film.Source(1000));
+  EXPECT_EQ(reader.Fetch(0), kSuccess);
+  EXPECT_EQ(reader.Fetch(INT32_MAX), kEndOfData);
+}
+
+// So that it is decoded once.
+TEST_F(PictureReaderTest, AStillOfAMovieIsKnownToStay) {
+  for (const FourCC format : {'jpeg', 'test'}) {
+    NumberedSamples film{{1000}};
+    film.description = NewHandle(TestImageDescription(format, 2, 2, 24));
+    PictureReader reader(film.MovieSource(1000));
+    for (const i64 frame : {0, 1}) {
+      ASSERT_EQ(reader.FetchFrame(frame, {40, 1000}), kSuccess);
+      EXPECT_EQ(reader.IsSame(), frame == 1);
+    }
+  }
+}
+
 // A film of 29.97 falls behind by 33 microseconds a frame.
 TEST_F(PictureReaderTest, AClientThatTellsNothingIsAskedAMomentLate) {
   NumberedSamples film{std::vector(25, 33'367), NumberedSamples::kNothing};
@@ -165,13 +246,48 @@ TEST_F(PictureReaderTest, AClientThatTellsNothingIsAskedAMomentLate) {
 TEST_F(PictureReaderTest, AStreamEndsWithTheFilmThoughItsLastPictureIsDrawnAnew) {
   NumberedSamples film{{1000, 1019}, NumberedSamples::kWholeAlone};
   film.drawsAnew = true;
-  PictureReader reader(film.Source(1000));
-  constexpr FrameLength kPal{40, 1000};
-  i64 frame = 0;
-  while (reader.EarliestEnd() > reader.TimeOf(frame, kPal) ||
-         reader.FetchFrame(frame, kPal) == kSuccess)
-    ++frame;
-  EXPECT_EQ(frame, 51);
+  EXPECT_EQ(CountPalFrames(PictureReader(film.Source(1000))), 51);
+}
+
+// The times of the next three are rounded, so that the end of a slide is told too early.
+TEST_F(PictureReaderTest, SlidesThatAddUpTheirSecondsAreShownOnce) {
+  TimedPictures slides{.begins = {0}, .tells = TimedPictures::kDuration};
+  for (i32 slide = 0; slide < 10; ++slide) slides.begins.push_back(slides.begins.back() + 2.6);
+  const PictureReader reader({'vide', 1000, nullptr, TimedPictures::Fetch, &slides});
+  EXPECT_NEAR(CountPalFrames(reader), 650, 1);
+}
+
+TEST_F(PictureReaderTest, SlidesWhoseTimesAreCutOffAreShownOnce) {
+  for (const auto tells : {TimedPictures::kBeginAndDuration, TimedPictures::kDuration})
+    for (const bool hasDifferences : {false, true})
+      for (const std::size_t count : {1, 12}) {
+        SCOPED_TRACE(testing::Message() << tells << hasDifferences << ", " << count);
+        TimedPictures slides{.begins = {0}, .tells = tells, .hasDifferences = hasDifferences};
+        while (slides.begins.size() <= count)
+          slides.begins.push_back(1.0007 * f64(slides.begins.size()));
+        PictureReader reader({'vide', 1000, nullptr, TimedPictures::Fetch, &slides});
+        std::vector<u8> shown;
+        i64 time = 0;
+        while (time < 20'000 && reader.Fetch(time) == kSuccess) {
+          shown.push_back(reader.Data()[0]);
+          time += reader.Sample().sampleDuration;
+        }
+        shown.erase(std::ranges::unique(shown).begin(), shown.end());
+        EXPECT_EQ(shown, CountingBytes(0, count));
+        EXPECT_NEAR(f64(time), 1000.7 * f64(count), tells == TimedPictures::kDuration ? 12 : 2);
+      }
+}
+
+TEST_F(PictureReaderTest, ATitleBeforeDifferenceFramesIsShownOnce) {
+  TimedPictures film{.begins = {0, 1.4803, 1.5204, 1.5605, 1.6006},
+                     .tells = TimedPictures::kDuration,
+                     .hasDifferences = true,
+                     .description = NewHandle(TestImageDescription('test', 2, 2, 24))};
+  PictureReader reader({'vide', 1000, nullptr, TimedPictures::Fetch, &film});
+  std::vector<u8> decoded;
+  for (i64 time = 0; reader.Fetch(time) == kSuccess; time += reader.Sample().sampleDuration)
+    if (!reader.IsRepeated()) decoded.push_back(reader.Data()[0]);
+  EXPECT_EQ(decoded, CountingBytes(0, 4));
 }
 
 TEST_F(PictureReaderTest, ADurationThatIsNotToldMakesNoSwarmOfDifferenceFrames) {
@@ -195,28 +311,52 @@ TEST_F(PictureReaderTest, ADurationThatIsNotToldMakesNoSwarmOfDifferenceFrames) 
   EXPECT_LT(asked, 600);
 }
 
+TEST_F(PictureReaderTest, DifferenceFramesBehindALongPictureAreAllDecoded) {
+  for (const std::size_t untoldAt : {std::size_t{2}, SIZE_MAX}) {
+    NumberedSamples film{std::vector(13, 20), NumberedSamples::kWholeAlone};
+    film.durations[0] = 1000;
+    film.hasDifferences = true;
+    film.untoldAt = untoldAt;
+    PictureReader reader(film.Source(1000));
+    std::vector<u8> decoded;
+    for (i64 time = 0; reader.Fetch(time) == kSuccess;) {
+      if (!reader.IsRepeated()) decoded.push_back(reader.Data()[0]);
+      const u32 duration = reader.Sample().sampleDuration;
+      if (!reader.IsOnTheWay()) time += duration ? duration : 1000 / 15;
+    }
+    decoded.erase(std::ranges::unique(decoded).begin(), decoded.end());
+    EXPECT_EQ(decoded, CountingBytes(0, 13));
+  }
+}
+
 // Whatever the time, each request brings the next picture.
 struct CountedPictures {
   static Status Fetch(void* refCon, ExportDataRequest* request) {
     auto& film = *static_cast<CountedPictures*>(refCon);
-    if (film.next == film.count) return kEndOfData;
+    if (film.next == film.shown.size()) {
+      if (film.startsOver) film.next = 0;
+      return kEndOfData;
+    }
     request->descriptionType = 'vide';
     request->description = film.description.Get();
-    film.number = film.areEqual ? u8{0} : film.next;
-    request->data = &film.number;
+    request->data = &film.shown[film.next];
     request->dataSize = 1;
     request->sampleFlags = film.hasDifferences && film.next > 0 ? kSampleNotKeyFrame : 0;
-    request->sampleDuration = film.duration;
-    request->actualTime = film.tellsBegins ? film.next * 1000 / 24 : request->requestedTime;
+    const bool isLast = film.next + 1 == film.shown.size();
+    request->sampleDuration = isLast && film.lastOne > 0 ? film.lastOne : film.duration;
+    request->actualTime =
+        film.each > 0 ? static_cast<i32>(film.next * film.each) : request->requestedTime;
     ++film.next;
     return kSuccess;
   }
 
-  u8 count;
+  std::vector<u8> shown;  // by each picture
   i32 duration;
-  bool tellsBegins = false, areEqual = false, hasDifferences = false;
+  f64 each = 0;  // by which begins are told, or else the request is repeated
+  bool hasDifferences = false, startsOver = false;  // once it had no more
+  i32 lastOne = 0;                                  // whose duration is another one
   OwnedHandle description = NewHandle(TestImageDescription('test', 2, 2, 24));
-  u8 next = 0, number = 0;
+  std::size_t next = 0;
 };
 
 TEST_F(PictureReaderTest, AClientThatOnlyCountsKeepsItsPicturesAndStills) {
@@ -226,8 +366,44 @@ TEST_F(PictureReaderTest, AClientThatOnlyCountsKeepsItsPicturesAndStills) {
     while (reader.FetchFrame(frames, FrameLength::AtRate(24 << 16)) == kSuccess) ++frames;
     return frames;
   };
-  EXPECT_EQ(countFrames({100, 41, true}), 100);
-  EXPECT_GE(countFrames({100, 42, false, true}), 98);
+  EXPECT_EQ(countFrames({CountingBytes(0, 100), 41, 1000 / 24.0}), 100);
+  EXPECT_GE(countFrames({std::vector<u8>(100), 42}), 98);
+}
+
+TEST_F(PictureReaderTest, ACaptureWithoutAChangeIsAsLongAsItIsTold) {
+  for (const f64 each : {1015.0, 0.0}) {
+    CountedPictures captures{{1, 1, 2, 2, 2, 3}, 1015, each};
+    PictureReader reader({'vide', 1000, nullptr, CountedPictures::Fetch, &captures});
+    i64 time = 0;
+    for (const u8 shown : {1, 1, 2, 2, 2, 3}) {
+      ASSERT_EQ(reader.Fetch(time), kSuccess);
+      EXPECT_EQ(reader.Data()[0], shown);
+      EXPECT_EQ(reader.Sample().sampleDuration, 1015u);
+      time += 1015;
+    }
+    EXPECT_EQ(reader.Fetch(time), kEndOfData);
+  }
+}
+
+TEST_F(PictureReaderTest, AClientMayStartOverBehindATitleAtTheEnd) {
+  CountedPictures film{CountingBytes(0, 4), 40, 0, false, true, 1000};
+  PictureReader reader({'vide', 1000, nullptr, CountedPictures::Fetch, &film});
+  for (const i32 begin : {0, 40, 80, 120}) EXPECT_EQ(reader.Fetch(begin), kSuccess);
+  EXPECT_EQ(reader.Fetch(1120), kEndOfData);
+}
+
+TEST_F(PictureReaderTest, AClientMayStartOverWhenItHadNoMore) {
+  for (const i32 duration : {1000, 1015}) {
+    CountedPictures film{CountingBytes(0, 4), duration, 0, false, true};
+    PictureReader slides({'vide', 1000, nullptr, CountedPictures::Fetch, &film});
+    i64 time = 0;
+    while (time < 10'000 && slides.Fetch(time) == kSuccess) time += duration;
+    EXPECT_EQ(time, 4 * duration);
+
+    film.next = 0;
+    const PictureReader stream({'vide', 1000, nullptr, CountedPictures::Fetch, &film});
+    EXPECT_NEAR(CountPalFrames(stream), 4 * duration / 40, 1);
+  }
 }
 
 TEST_F(PictureReaderTest, AMovieIsAskedWhereItShowsTheNextPictureAlready) {
@@ -298,7 +474,7 @@ TEST_F(PictureReaderTest, CompressedPicturesThatComeInTurnAreAllDecoded) {
   constexpr FrameLength kNtsc{100, 2997};
   for (const auto& [hasDifferences, duration] : {std::pair(true, 20), {true, 50}, {false, 50}})
     for (const bool isStream : {false, true}) {  // which asks again when a picture may have ended
-      CountedPictures film{.count = 60, .duration = duration, .hasDifferences = hasDifferences};
+      CountedPictures film{CountingBytes(0, 60), duration, 0, hasDifferences};
       PictureReader reader({'vide', 600, nullptr, CountedPictures::Fetch, &film});
       std::vector<u8> decoded;
       for (i64 frame = 0;;) {

@@ -12,9 +12,9 @@ namespace {
 // Shorter gaps come from rounding, and shorter durations from sources that tell none.
 constexpr i64 kShortestPerSecond = 600;
 
-bool IsUncompressed(const ExportDataRequest& sample) {
+bool HasFormat(const ExportDataRequest& sample, FourCC format) {
   return HandleBytes(sample.description).size() >= sizeof(ImageFormatDesc) &&
-         DescriptionOf(sample.description).codecType == 'raw ';
+         DescriptionOf(sample.description).codecType == format;
 }
 
 }  // namespace
@@ -80,7 +80,10 @@ Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form fo
   tellsDurations_ |=
       source_.number != 0 || i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
   if (IsDifference(sample)) kind_ = kDifferences;
-  if (kind_ == kUnknown && IsUncompressed(sample)) kind_ = kKeyFrames;
+  // Of a movie, JPEG pictures are compared as others are: a still is decoded once.
+  if (kind_ == kUnknown &&
+      (HasFormat(sample, 'raw ') || (source_.number == 0 && HasFormat(sample, 'jpeg'))))
+    kind_ = kKeyFrames;
   return kSuccess;
 }
 

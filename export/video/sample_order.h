@@ -26,6 +26,8 @@ class SampleOrder {
 
   // What was fetched has not been shown: the first sample is asked for once more.
   void BeginAgain() { end_ = 0; }
+  // The next one is asked for then, whenever the last one ended.
+  void LastUntil(i64 time) { end_ = time; }
 
   // Of the sample that was fetched last.
   Use UseOfSample() const { return use_; }
@@ -35,6 +37,7 @@ class SampleOrder {
   i64 Begin() const { return begin_; }  // as far as the source was asked for it
   i64 End() const { return end_; }
   bool HasDifferences() const { return kind_ == kDifferences; }
+  bool HasOnlyKeyFrames() const { return kind_ == kKeyFrames; }
 
  private:
   enum Kind { kUnknown, kKeyFrames, kDifferences };

@@ -75,6 +75,12 @@ TEST_F(VideoExportTest, AClientTakesItsPicturesOutAgain) {
   EXPECT_EQ(written_.tracks.size(), 1u);
 }
 
+TEST_F(VideoExportTest, AClientThatTellsItsLengthIsAskedOnceBehindItsEnd) {
+  ScriptedSource still = ScriptedSource::Pictures({.count = 1, .duration = 1200});
+  EXPECT_EQ(Written(still.TellDuration()).samples.size(), 1u);
+  EXPECT_EQ(still.askedTimes.size(), 2u);
+}
+
 // Just before their ends, which were cut off, the client hands them over once more.
 TEST_F(VideoExportTest, EachPictureOfAClientIsThereOnceThoughItsTimesAreCutOff) {
   TimedPictures recorded{{0, 0.4, 0.4507, 0.4902, 0.5309, 0.9006, 1.5}};

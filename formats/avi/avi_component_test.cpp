@@ -410,7 +410,7 @@ TEST_F(AviExport, AdpcmHasItsFormatAndWholeBlocksThoughTheyOutlastAFrame) {
 }
 
 TEST_F(AviExport, FramesAreAskedForAtTheirExactTimes) {
-  ScriptedSource video = PicturesAt(24 << 16, {.count = 2, .duration = 500, .timeScale = 1000});
+  ScriptedSource video = PicturesAt(24 << 16, {.count = 25, .duration = 40, .timeScale = 1000});
   EXPECT_EQ(Written({&video}).totalFrames, 24u);
   EXPECT_EQ(video.askedTimes.at(2), 84);
   EXPECT_EQ(video.askedTimes.back(), 1000);
