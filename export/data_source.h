@@ -25,6 +25,7 @@ struct DataSource {
   void* refCon = nullptr;
   i32 trackId = 1;
   u64 number = 0;  // of one that reads a movie: see exporting::WasReleased
+  bool IsClientsOwn() const { return number == 0; }
 
   // Chosen by the exporter when the source is added.
   bool takesOlderRoad = false;    // a compression sequence, or the older sound converter

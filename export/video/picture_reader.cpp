@@ -38,7 +38,7 @@ i64 MovieDelay(i32 timeScale) { return timeScale < kFineScale ? 0 : (i64{timeSca
 
 bool LastsInto(const DataSource& source, i64 frameBegin, i64 end) {
   const i32 scale = source.timeScale;
-  return end - frameBegin > (source.number == 0 ? Millisecond(scale) : MovieDelay(scale));
+  return end - frameBegin > (source.IsClientsOwn() ? Millisecond(scale) : MovieDelay(scale));
 }
 
 // Clients round their times, and asked at the very moment might draw the picture before. So they
@@ -46,7 +46,7 @@ bool LastsInto(const DataSource& source, i64 frameBegin, i64 end) {
 // in the client's own units was rounded to them, and does not count.
 i64 PictureReader::BeginOf(i64 frame, FrameLength length) const {
   const i32 scale = source_.timeScale;
-  if (source_.number != 0 || scale < kFineScale) return FrameBegin(frame, length, scale);
+  if (!source_.IsClientsOwn() || scale < kFineScale) return FrameBegin(frame, length, scale);
   const i64 next = RescaledUp(frame * length.duration, static_cast<i32>(length.timeScale), scale);
   const bool areWhole =
       length.timeScale != scale && length.duration * scale % length.timeScale == 0;
@@ -60,7 +60,7 @@ i64 PictureReader::TimeOf(i64 frame, FrameLength length) const {
   const i64 begin = BeginOf(frame, length),
             time = std::max(PictureTime(frame, length, scale, End()), begin);
   if (order_.HasDifferences()) return time;
-  if (source_.number == 0) return End() <= time ? std::max(time, End() + Lateness(begin)) : time;
+  if (source_.IsClientsOwn()) return End() <= time ? std::max(time, End() + Lateness(begin)) : time;
   // Where the last picture ended when its frame had just begun, the one behind it has had no frame
   // yet, and this is its own.
   const i64 frameDuration = MultiplyDivide(length.duration, scale, length.timeScale),
@@ -126,11 +126,11 @@ Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form
   const i64 begin = BeginOf(frame, length), time = TimeOf(frame, length), lastEnd = End(),
             exact = PictureTime(frame, length, source_.timeScale, lastEnd);
   const Status status =
-      source_.number == 0 ? AskClient(begin, exact, time, form) : AskMovie(begin, time, form);
+      source_.IsClientsOwn() ? AskClient(begin, exact, time, form) : AskMovie(begin, time, form);
   // Behind the film its last picture stays for a frame that began before its end, and a movie's
   // also for its first one. The frame's begin is the one by which images are counted beforehand.
   const bool goesOn = LastsInto(source_, FrameBegin(frame, length, source_.timeScale), lastEnd) ||
-                      (source_.number != 0 && lastEnd <= begin);
+                      (!source_.IsClientsOwn() && lastEnd <= begin);
   if (status != kEndOfData || time == begin || !goesOn) return status;
 
   // Whatever a client tells when it is asked again, its film has ended there.
@@ -138,7 +138,7 @@ Status PictureReader::FetchFrame(i64 frame, FrameLength length, DataSource::Form
   const ClientTimes known = clientTimes_;
   const Status last = Ask(begin, form);
   clientTimes_ = known;
-  return source_.number == 0 ? AfterEnd(last) : last;
+  return source_.IsClientsOwn() ? AfterEnd(last) : last;
 }
 
 Status PictureReader::AskLate(i64 exact, i64 late, DataSource::Form form) {
@@ -199,7 +199,7 @@ Status PictureReader::AskMovie(i64 begin, i64 time, DataSource::Form form) {
 
 Status PictureReader::Ask(i64 time, DataSource::Form form) {
   if (const Status status = order_.Fetch(time, sample_, form)) return status;
-  if (source_.number == 0) {
+  if (source_.IsClientsOwn()) {
     // What was asked for before its time has only the rest behind that time as its duration.
     const i64 asked = EndIsEstimated() ? Begin() : time;
     clientTimes_.Hear(

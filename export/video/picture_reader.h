@@ -78,7 +78,7 @@ class PictureReader {
  private:
   i64 End() const { return EndIsEstimated() ? clientTimes_.End() : end_; }
   // That of difference frames follows from their order.
-  bool EndIsEstimated() const { return source_.number == 0 && !order_.HasDifferences(); }
+  bool EndIsEstimated() const { return source_.IsClientsOwn() && !order_.HasDifferences(); }
   i64 BeginOf(i64 frame, FrameLength length) const;
   i64 Leeway() const;
   i64 Lateness(i64 frameBegin) const;

@@ -49,7 +49,7 @@ Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::
                                i64& asked) {
   const i64 next = end_;
   // A client is asked for a frame up to a millisecond late, which is no gap yet.
-  const i64 late = source_.number == 0 ? Millisecond(source_.timeScale) : 0;
+  const i64 late = source_.IsClientsOwn() ? Millisecond(source_.timeScale) : 0;
   const bool isBehind = form != DataSource::kTimesOnly && tellsDurations_ && time > next,
              hasGap = isBehind && (time - next - late) * kShortestPerSecond >= source_.timeScale;
   asked = (kind_ == kDifferences ? isBehind : hasGap && kind_ == kUnknown) ? next : time;
@@ -58,7 +58,7 @@ Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::
   if (status == kSuccess && asked != time && kind_ != kDifferences) {
     kind_ = kKeyFrames;
     // A client may hand over its next picture at each request, so one that lasts long enough stays.
-    const bool stays = source_.number == 0 && !IsLast(sample) && EndOf(sample, asked) > time;
+    const bool stays = source_.IsClientsOwn() && !IsLast(sample) && EndOf(sample, asked) > time;
     if (!stays) status = Ask(asked = time, sample, form);
   }
   if (status == kSuccess && kind_ == kDifferences && hasGap && asked != next)
@@ -77,12 +77,12 @@ bool SampleOrder::LastsLonger(const ExportDataRequest& sample, i64 asked) {
 
 Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form form) {
   if (const Status status = source_.Fetch(time, sample, form)) return status;
-  tellsDurations_ |=
-      source_.number != 0 || i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
+  tellsDurations_ |= !source_.IsClientsOwn() ||
+                     i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
   if (IsDifference(sample)) kind_ = kDifferences;
   // Of a movie, JPEG pictures are compared as others are: a still is decoded once.
   if (kind_ == kUnknown &&
-      (HasFormat(sample, 'raw ') || (source_.number == 0 && HasFormat(sample, 'jpeg'))))
+      (HasFormat(sample, 'raw ') || (source_.IsClientsOwn() && HasFormat(sample, 'jpeg'))))
     kind_ = kKeyFrames;
   return kSuccess;
 }

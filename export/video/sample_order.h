@@ -46,7 +46,7 @@ class SampleOrder {
   Status Ask(i64 time, ExportDataRequest& sample, DataSource::Form form);
   bool LastsLonger(const ExportDataRequest& sample, i64 asked);
   i64 EndOf(const ExportDataRequest& sample, i64 asked) const;
-  bool KeepsLast() const { return kind_ != kKeyFrames || source_.number == 0; }
+  bool KeepsLast() const { return kind_ != kKeyFrames || source_.IsClientsOwn(); }
   void Remember(const ExportDataRequest& sample);
   bool IsLast(const ExportDataRequest& sample) const;
 

@@ -40,7 +40,7 @@ Status VideoWriter::TakeNextFrame() {
 // lie a moment behind the source's own; or for much longer, where the range ends within it.
 Status VideoWriter::FillRange() {
   i64 end = video_.duration;
-  if (source_.number == 0 || end <= 0) return kSuccess;
+  if (source_.IsClientsOwn() || end <= 0) return kSuccess;
   ExportDataRequest last{};
   const Status status = source_.Fetch(end - 1, last, DataSource::kTimesOnly);
   if (status == kOutOfMemory) return status;
