@@ -155,9 +155,17 @@ Status PictureReader::AskLate(i64 exact, i64 late, DataSource::Form form) {
   const ClientTimes known = clientTimes_;
   const Status atBegin = AskAtBegin(exact, time, form);
   hasOnlyBegins_ = atBegin == kSuccess;
-  if (atBegin != kSuccess) clientTimes_ = known;
-  const bool hasFailed = atBegin == kOutOfMemory || (length && atBegin != kEndOfData);
-  return atBegin == kSuccess || hasFailed ? atBegin : status;
+  if (atBegin == kSuccess || atBegin == kOutOfMemory) return atBegin;
+  clientTimes_ = known;
+  if (atBegin == kEndOfData) return status;
+
+  // It has failed if its film lasts longer, or if it still answers that it has none at that time.
+  // Others refuse to be asked behind their end.
+  if (length) return atBegin;
+  ExportDataRequest other;
+  const Status again = source_.Fetch(time, other, form);
+  if (again == kOutOfMemory) return again;
+  return again == kEndOfData ? atBegin : status;
 }
 
 // Some clients have a picture only for the very time at which it begins, so none was there late.
@@ -172,9 +180,11 @@ Status PictureReader::AskAtBegin(i64 begin, i64 late, DataSource::Form form) {
   order_.LastUntil(begin);
   const Status status = Ask(begin, form);
   if (status != kSuccess || !order_.IsSame()) return status;
-  // It is the next one, and equal, if the film goes on behind it. Otherwise the last one had ended.
+  // It is the next one, and equal, if the film goes on behind it, be it with a failure that is told
+  // when its time comes. Otherwise the last one had ended.
   const i64 end = begin + std::max<i64>(sample_.sampleDuration, 1);
-  return AfterEnd(source_.Fetch(end, other, form));
+  const Status next = source_.Fetch(end, other, form);
+  return next == kEndOfData || next == kOutOfMemory ? next : kSuccess;
 }
 
 Status PictureReader::AskClient(i64 begin, i64 exact, i64 time, DataSource::Form form) {

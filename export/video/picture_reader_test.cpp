@@ -4,6 +4,8 @@
 #include <functional>
 
 #include "export/export_testing.h"
+#include "export/video/client_films_testing.h"
+#include "support/code_text.h"
 
 namespace exporting {
 namespace {
@@ -77,6 +79,7 @@ struct NumberedSamples {
       if (film.looks == kWhileItLasts ? time < end
           : film.looks == kAtItsBegin ? time == begin
                                       : time <= begin) {
+        if (number == film.damagedAt) return kDamagedData;
         request->descriptionType = 'vide';
         request->description = film.description.Get();
         request->descriptionSeed = number >= film.newSceneAt;
@@ -114,6 +117,7 @@ struct NumberedSamples {
   Looks looks = kWhileItLasts;
   Status none = kEndOfData;         // where there is none within the film
   std::size_t untoldAt = SIZE_MAX;  // whose duration is told as 0
+  std::size_t damagedAt = SIZE_MAX;
   std::array<u8, 2> picture{};
 };
 
@@ -170,6 +174,34 @@ TEST_F(PictureReaderTest, ClientsMayDrawAPictureAnewAtEachRequest) {
   }
 }
 
+// So it is in a movie without a chosen rate, to the unit.
+TEST_F(PictureReaderTest, WhoTellsTrueTimesHasEachPictureShownForItsOwn) {
+  constexpr i32 kScales[] = {600, 1000, 1001, 2997, 30'000, 44'100, 90'000, 1'000'000};
+  std::mt19937 random(1);
+  for (int number = 0; number < 700; ++number) {
+    ClientFilm film(ClientFilm::Kind(number % ClientFilm::kKinds), random);
+    film.Repeat(std::array{0, 10, 50, 90}[random() % 4], random);
+    const i32 scale = kScales[random() % std::size(kScales)];
+    for (const auto format : {ClientManner::kRaw, ClientManner::kJpeg, ClientManner::kKeyFrames,
+                              ClientManner::kDifferences})
+      for (const auto finds :
+           {ClientManner::kByTime, ClientManner::kAtBegins, ClientManner::kInTurn}) {
+        SCOPED_TRACE(testing::Message() << "film " << number << ", " << format << finds);
+        FilmClient client(film, {.timeScale = scale, .format = format, .finds = finds});
+        PictureReader reader(client.Source());
+        for (int picture = 0; picture < film.Count(); ++picture) {
+          const i32 begin = client.Units(film.begins[picture]),
+                    end = client.Units(film.begins[picture + 1]);
+          ASSERT_EQ(reader.Fetch(begin), kSuccess);
+          ASSERT_FALSE(reader.IsOnTheWay() || reader.IsRepeated());
+          ASSERT_EQ(reader.Sample().actualTime, begin) << "picture " << picture;
+          ASSERT_EQ(reader.Sample().sampleDuration, end - begin) << "picture " << picture;
+        }
+        ASSERT_EQ(reader.Fetch(client.Units(film.End())), kEndOfData);
+      }
+  }
+}
+
 // Who keeps pictures by the time at which they begin has none a moment later.
 TEST_F(PictureReaderTest, PicturesMayBeThereOnlyAtTheirBegins) {
   for (const Status none : {kEndOfData, kBadParameter}) {
@@ -201,6 +233,45 @@ TEST_F(PictureReaderTest, AFailureBehindALongPictureIsNoEnd) {
   film.durations = {2000};
   film.none = kBadParameter;
   EXPECT_EQ(reader.Fetch(1000), kBadParameter);
+}
+
+TEST_F(PictureReaderTest, APictureThatFailsIsNoEndWherePicturesAreThereOnlyAtTheirBegins) {
+  for (const std::size_t damagedAt : {1, 2}) {
+    NumberedSamples film{{1000, 1000, 1000}};
+    film.looks = NumberedSamples::kAtItsBegin;
+    film.areEqual = true;
+    film.damagedAt = damagedAt;
+    PictureReader reader(film.Source(1000));
+    for (std::size_t number = 0; number < damagedAt; ++number)
+      EXPECT_EQ(reader.Fetch(1000 * number), kSuccess);
+    EXPECT_EQ(reader.Fetch(1000 * damagedAt), kDamagedData);
+  }
+}
+
+TEST_F(PictureReaderTest, AClientMayRefuseToBeAskedBehindItsEnd) {
+  struct Still {
+    static Status Fetch(void* refCon, ExportDataRequest* request) {
+      auto& still = *static_cast<Still*>(refCon);
+      if (still.hasEnded) return kBadParameter;
+      const Status status = NumberedSamples::Fetch(&still.film, request);
+      still.hasEnded = status == kEndOfData;
+      return status;
+    }
+    NumberedSamples film;
+    bool hasEnded = false;
+  };
+  const auto tellsTwoSeconds = [](void*, i32, FourCC, void* duration) {
+    *static_cast<TimeRecord*>(duration) = {2, 1, nullptr};
+    return kSuccess;
+  };
+  for (const auto looks : {NumberedSamples::kWhileItLasts, NumberedSamples::kAtItsBegin})
+    for (const DataPropertyProc property :
+         {DataPropertyProc{}, DataPropertyProc{tellsTwoSeconds}}) {
+      Still still{{.durations = {1000}, .looks = looks}};
+      PictureReader reader({'vide', 1000, property, Still::Fetch, &still});
+      EXPECT_EQ(reader.Fetch(0), kSuccess);
+      EXPECT_EQ(reader.Fetch(1000), property ? kBadParameter : kEndOfData);
+    }
 }
 
 TEST_F(PictureReaderTest, WhoHandsOverTheNextToBeginSkipsNoneIfItTellsWhen) {
@@ -276,6 +347,18 @@ TEST_F(PictureReaderTest, SlidesWhoseTimesAreCutOffAreShownOnce) {
         EXPECT_EQ(shown, CountingBytes(0, count));
         EXPECT_NEAR(f64(time), 1000.7 * f64(count), tells == TimedPictures::kDuration ? 12 : 2);
       }
+}
+
+// Behind many long ones the client is asked late, but not so late that this one is over.
+TEST_F(PictureReaderTest, AShortPictureAmongLongOnesIsShown) {
+  NumberedSamples film{std::vector(34, 200), NumberedSamples::kWholeAlone};
+  film.durations[0] = film.durations[32] = 20;
+  film.description = NewHandle(TestImageDescription('raw ', 2, 2, 24));
+  PictureReader reader(film.Source(1000));
+  std::vector<u8> shown;
+  for (i64 time = 0; reader.Fetch(time) == kSuccess; time += reader.Sample().sampleDuration)
+    shown.push_back(reader.Data()[0]);
+  EXPECT_EQ(shown, CountingBytes(0, 34));
 }
 
 TEST_F(PictureReaderTest, ATitleBeforeDifferenceFramesIsShownOnce) {
@@ -382,6 +465,15 @@ TEST_F(PictureReaderTest, ACaptureWithoutAChangeIsAsLongAsItIsTold) {
       time += 1015;
     }
     EXPECT_EQ(reader.Fetch(time), kEndOfData);
+  }
+}
+
+TEST_F(PictureReaderTest, AStreamKeepsEqualCapturesInFormatsWithoutDifferenceFrames) {
+  for (const FourCC format : {'raw ', 'yuvs', 'jpeg', 'mjpa', 'dvc ', 'png '}) {
+    CountedPictures captures{std::vector<u8>(12), 1250, 1250.0};
+    captures.description = NewHandle(TestImageDescription(format, 2, 2, 24));
+    const PictureReader reader({'vide', 1000, nullptr, CountedPictures::Fetch, &captures});
+    EXPECT_EQ(CountPalFrames(reader), 12 * 1250 / 40) << CodeText(format);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "export/times.h"
+#include "export/video/picture_formats.h"
 #include "host/handle_bytes.h"
 #include "host/image_records.h"
 
@@ -12,9 +13,11 @@ namespace {
 // Shorter gaps come from rounding, and shorter durations from sources that tell none.
 constexpr i64 kShortestPerSecond = 600;
 
-bool HasFormat(const ExportDataRequest& sample, FourCC format) {
-  return HandleBytes(sample.description).size() >= sizeof(ImageFormatDesc) &&
-         DescriptionOf(sample.description).codecType == format;
+// 0 where it does not say.
+FourCC CodecOf(const ExportDataRequest& sample) {
+  return HandleBytes(sample.description).size() >= sizeof(ImageFormatDesc)
+             ? DescriptionOf(sample.description).codecType
+             : 0;
 }
 
 }  // namespace
@@ -34,7 +37,7 @@ Status SampleOrder::Fetch(i64 time, ExportDataRequest& sample, DataSource::Form 
     if (IsDifference(sample)) use_ = kRepeated;
     return kSuccess;
   }
-  end_ = EndOf(sample, asked);
+  end_ = toldEnd_ = EndOf(sample, asked);
   durationWasTold_ = sample.sampleDuration > 0;
   if (asked < time) {
     if (end_ <= time) use_ = kOnTheWay;
@@ -67,11 +70,11 @@ Status SampleOrder::AskInOrder(i64 time, ExportDataRequest& sample, DataSource::
 }
 
 // Some sources tell when a sample began, but only how much of it is left. Its end was then thought
-// to come too early: it is still the last one.
+// to come too early: it is still the last one. What began at that end is the next, though equal.
 bool SampleOrder::LastsLonger(const ExportDataRequest& sample, i64 asked) {
   const bool isSame = kind_ == kDifferences && asked == end_ && sample.actualTime > 0 &&
-                      sample.actualTime < asked && IsLast(sample);
-  if (isSame) end_ = asked + std::max<i64>(sample.sampleDuration, 1);
+                      sample.actualTime < std::min(asked, toldEnd_) && IsLast(sample);
+  if (isSame) end_ = toldEnd_ = asked + std::max<i64>(sample.sampleDuration, 1);
   return isSame;
 }
 
@@ -80,10 +83,10 @@ Status SampleOrder::Ask(i64 time, ExportDataRequest& sample, DataSource::Form fo
   tellsDurations_ |= !source_.IsClientsOwn() ||
                      i64{sample.sampleDuration} * kShortestPerSecond > source_.timeScale;
   if (IsDifference(sample)) kind_ = kDifferences;
-  // Of a movie, JPEG pictures are compared as others are: a still is decoded once.
-  if (kind_ == kUnknown &&
-      (HasFormat(sample, 'raw ') || (source_.IsClientsOwn() && HasFormat(sample, 'jpeg'))))
-    kind_ = kKeyFrames;
+  if (kind_ != kUnknown) return kSuccess;
+  // A movie's pictures are compared, so that a still is decoded once.
+  const FourCC codec = CodecOf(sample);
+  if (source_.IsClientsOwn() ? NeverHasDifferences(codec) : codec == 'raw ') kind_ = kKeyFrames;
   return kSuccess;
 }
 

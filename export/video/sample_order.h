@@ -55,6 +55,7 @@ class SampleOrder {
   bool tellsDurations_ = false, durationWasTold_ = true;
   Use use_ = kShown;
   i64 begin_ = 0, end_ = 0;
+  i64 toldEnd_ = 0;  // as the sample told it, whenever the next one is asked for
   std::vector<u8> last_;
   std::optional<i32> lastSeed_;
   bool isSame_ = false;

@@ -1,18 +1,10 @@
 #include "export/video/source_picture.h"
 
+#include "export/video/picture_formats.h"
 #include "host/arithmetic.h"
 #include "host/drawing.h"
 
 namespace exporting {
-namespace {
-
-bool IsUncompressed(FourCC codecType) {
-  PixelFormatRegistration info{};
-  info.size = sizeof info;
-  return codecType == 'raw ' || HostPixelFormatInfo(codecType, &info) == kSuccess;
-}
-
-}  // namespace
 
 Status SourcePicture::Begin(const VideoSettings& video, ImageDescHandle description,
                             std::span<const u8> first) {
