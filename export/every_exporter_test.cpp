@@ -14,6 +14,7 @@
 #include "host/images.h"
 #include "runtime/all_components_testing.h"
 #include "standin/test_orders.h"
+#include "support/code_text.h"
 #include "support/scope_exit.h"
 
 // What holds for every exporter.
@@ -297,6 +298,36 @@ TEST_F(ExportTest, NoExporterTakesADecodersComplaintForTheEndOfTheSound) {
         ComplainingDecoder::requestsLeft = 3;
         EXPECT_EQ(run(), kDamagedData);
       }
+}
+
+TEST_F(ExportTest, EveryExporterDoesWithoutConstantsOfTheBaseTypes) {
+  const OwnedMovie film = NewTestMovie();
+  AddPictureTrack(film.get(), {.count = 2});
+  AddSoundTrack(film.get(), TestTone(4000));
+  ChooseVideo('dvcp');
+  ASSERT_EQ(Export(film.get()), kSuccess);
+  const OwnedMovie tape = SaveMovie(OpenMovieFile(file_).get(), folder_ / "tape.mov");
+
+  constexpr FourCC kWays[][3] = {{'spit', 'MooV', 'jpeg'}, {'spit', 'MooV', 'h263'},
+                                 {'spt1', 'MooV', 'jpeg'}, {'spit', 'VfW ', 'jpeg'},
+                                 {'spit', 'dvc!'},         {'spit', 'FLI '},
+                                 {'spit', 'AIFF'},         {'spt1', 'AIFF'}};
+  for (const auto& [type, format, codec] : kWays)
+    for (const Bool8 audioSettings : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << CodeText(type) << CodeText(format) << +audioSettings);
+      std::vector<u8> files[2];
+      for (const bool isOlderHost : {false, true}) {
+        StandInLackConstants(isOlderHost);
+        exporter_.Reset(HostComponentOpenDefault(type, format));
+        Set('hrau', audioSettings);
+        if (codec) ChooseVideo(codec);
+        if (format == 'MooV' && !audioSettings) ChooseSound('ima4');
+        std::filesystem::remove(file_);  // sound would follow the sound there
+        EXPECT_EQ(Export(tape.get()), kSuccess);
+        files[isOlderHost] = FileBytes();
+      }
+      EXPECT_TRUE(files[0] == files[1]);
+    }
 }
 
 class EveryUsedExporter : public ExportDialogTest {

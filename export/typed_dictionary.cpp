@@ -97,8 +97,7 @@ void DictionaryWriter::FixedNumber(CString key, Fixed number) {
 }
 
 void DictionaryWriter::Bool(CString key, bool on) {
-  Store(key,
-        *static_cast<KWObject*>(HostGatedSymbolLookup(on ? "kKWBooleanTrue" : "kKWBooleanFalse")));
+  if (!StoreBoolInDictionary(dictionary_.get(), key, on)) throw std::bad_alloc();
 }
 
 void DictionaryWriter::Data(CString key, std::span<const u8> bytes) {
@@ -119,6 +118,12 @@ bool StoreInDictionary(KWDictionary dictionary, CString key, KWObject value) {
   if (!name || !value) return false;
   KWDictionaryStore(dictionary, name, value);
   return KWDictionaryValue(dictionary, name) == value;
+}
+
+bool StoreBoolInDictionary(KWDictionary dictionary, CString key, bool on) {
+  const KWObject value =
+      *static_cast<KWObject*>(HostGatedSymbolLookup(on ? "kKWBooleanTrue" : "kKWBooleanFalse"));
+  return !value || StoreInDictionary(dictionary, key, value);
 }
 
 }  // namespace exporting

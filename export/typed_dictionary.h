@@ -58,5 +58,8 @@ class DictionaryWriter {
 
 // Sets an entry, which a dictionary cannot tell to have failed; false then, and for a null value.
 bool StoreInDictionary(KWDictionary dictionary, CString key, KWObject value);
+// The same for a boolean. Hosts older than 7.0.2 have none: there the entry is left out, and the
+// result is true.
+bool StoreBoolInDictionary(KWDictionary dictionary, CString key, bool on);
 
 }  // namespace exporting

@@ -32,6 +32,7 @@ class HostTest : public testing::Test {
     StandInWantLastPassAfter(1);
     StandInSetMainBundle(nullptr, nullptr, 0);
     StandInTakeBeeps();
+    StandInLackConstants(0);
     StandInDataHandlersLack(0);
     StandInMoveHandles(0);
     StandInAlignToEightOnly(0);

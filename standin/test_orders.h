@@ -21,6 +21,8 @@ HOST_ROUTINE(0x7F0004, StandInListMemory, i32(const char** text));
 // The disk is full after count more writes: every write behind them answers -34 and writes nothing,
 // until -1 takes the order back. The result tells whether the order before this one refused any.
 HOST_ROUTINE(0x7F0005, StandInFailWrite, Bool8(i32 count));
+// No constant of the base types is found, as with a host older than 7.0.2.
+HOST_ROUTINE(0x7F0011, StandInLackConstants, void(Bool8 on));
 // Data handlers lack this selector too, also when they are asked for it; 0 gives them all back.
 HOST_ROUTINE(0x7F0040, StandInDataHandlersLack, void(i16 selector));
 // What no routine sets. The clip region is copied, and 0 removes it; balance is the media's.

@@ -135,8 +135,8 @@ void LeaveSizeOpen(KWDictionary attributes) {
 
 Status AdaptForDecoding(KWDictionary attributes, bool keepsOwnSize) {
   if (keepsOwnSize) LeaveSizeOpen(attributes);
-  return Store(attributes, "UseHighQualityGammaCorrection",
-               *static_cast<KWObject*>(HostGatedSymbolLookup("kKWBooleanTrue")));
+  const bool isStored = StoreBoolInDictionary(attributes, "UseHighQualityGammaCorrection", true);
+  return isStored ? kSuccess : kObjectNotMade;
 }
 
 }  // namespace exporting

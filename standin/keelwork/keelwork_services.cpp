@@ -5,6 +5,7 @@
 #include "standin/keelwork/property_lists.h"
 #include "standin/keelwork/ranges.h"
 #include "standin/routine_table.h"
+#include "standin/test_orders.h"
 
 using namespace keelwork;
 
@@ -13,7 +14,11 @@ namespace {
 // Clients only hand the addresses of these back.
 u8 retainingCallBacks, copyingCallBacks;
 
+bool lacksConstants = false;
+
 void* FindConstant(CString name) {
+  static KWObject unknown = nullptr;
+  if (lacksConstants) return &unknown;
   static struct {
     std::string_view name;
     KWObject object;
@@ -28,7 +33,6 @@ void* FindConstant(CString name) {
                                            "kKWTypeDictionaryValueCallBacks"})
     if (callBacks == name) return &retainingCallBacks;
   if (std::strcmp(name, "kKWCopyStringDictionaryKeyCallBacks") == 0) return &copyingCallBacks;
-  static KWObject unknown = nullptr;
   return &unknown;
 }
 
@@ -41,6 +45,7 @@ KWTypeID TypeOfKind() {
 
 void ServeObjects(RoutineTable& host) {
   host.Serve(HostGatedSymbolLookup, FindConstant);
+  host.Serve(StandInLackConstants, [](Bool8 on) { lacksConstants = on; });
   host.Serve(KWObjectRetain, [](KWObject object) { return Reference(object).Take(); });
   host.Serve(KWObjectRelease, [](KWObject object) { Reference::Adopt(object); });
   host.Serve(KWObjectsEqual,

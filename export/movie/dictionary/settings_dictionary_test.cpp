@@ -116,6 +116,16 @@ TEST_F(SettingsDictionaryTest, GivesAFreshExporterTheSameExport) {
   }
 }
 
+TEST_F(SettingsDictionaryTest, HoldsAllElseOnAHostWithoutBooleans) {
+  ChooseMuchOfVideo();
+  ChooseSound('ima4', 1, 22050);
+  StandInLackConstants(1);
+  const OwnedKW<KWDictionary> saved = Saved();
+  EXPECT_FALSE(DictionaryReader(saved.get()).Child("SaveOptions").Bool("SaveForInternet"));
+  ASSERT_EQ(LoadFresh(saved.get()), kSuccess);
+  EXPECT_TRUE(KWObjectsEqual(Saved().get(), saved.get()));
+}
+
 TEST_F(SettingsDictionaryTest, LeavesNothingOfAnotherCodecBehind) {
   const std::vector<u8> own(20, 1);
   const auto giveOwnSettings = [&](FourCC kind) {
