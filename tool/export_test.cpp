@@ -286,8 +286,8 @@ TEST_F(ExportCommand, AFailureIsToldAndCostsNoFile) {
 }
 
 TEST_F(ExportCommand, WhatIsInterruptedLeavesNoFile) {
-  // The shell has its background ignore INT.
-  const std::string lumetra = "env --default-signal=INT " + Quote(ProgramFolder() / "lumetra");
+  // The shell has its background ignore INT, and nohup all that it starts HUP.
+  const std::string lumetra = "env --default-signal=INT,HUP " + Quote(ProgramFolder() / "lumetra");
   // Sound without an end: a header that gives no length, then zeros.
   std::ofstream(folder_ / "in.mov", std::ios::binary) << std::string(
       "RIFF\xFF\xFF\xFF\xFFWAVEfmt \x10\0\0\0\1\0\1\0\x44\xAC\0\0\x44\xAC\0\0"
