@@ -40,7 +40,7 @@ void DrawMovieFrames(benchmark::State& state) {
   i32 frame = 0;
   for (auto _ : state) {
     HostMovieSetTimeValue(movie.get(), frame++ % kFrames);
-    if (HostMovieResetMatrix(movie.get(), 0, 0) != kSuccess) state.SkipWithError("not drawn");
+    if (HostMovieIdle(movie.get(), 0, 0) != kSuccess) state.SkipWithError("not drawn");
   }
   HostOffscreenRelease(world);
 }

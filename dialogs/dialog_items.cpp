@@ -238,10 +238,10 @@ void DrawGroupFrame(Dialog dialog, const Rect& frame, i16 titleItem) {
     const Rect around = Inset(frame, -1, -1), gap = Inset(titleRect, -2, 0);
     HostRegionOfRect(open, &around);
     HostRegionOfRect(title, &gap);
-    HostRegionCombine(open, title, open);
+    HostRegionSubtract(open, title, open);
     HostClipToRegion(open);
   }
-  HostDialogUserItemDraw(&frame);
+  HostDialogDrawGroupFrame(&frame);
   HostRegionRelease(title);
   HostRegionRelease(open);
 }

@@ -15,7 +15,7 @@ ModalDialog::ModalDialog(Instance component, i16 id, void* record, DialogFlags f
 ModalDialog::~ModalDialog() {
   if (extras_) HostDialogDetachExtras(dialog_, &*extras_);
   HostOffscreenSetCurrent(portBefore_, deviceBefore_);
-  HostDisposeUIObject(dialog_);
+  HostDialogDispose(dialog_);
 }
 
 Status ModalDialog::Failure() const {

@@ -9,10 +9,10 @@ namespace exporting {
 inline FourCC ApertureModeOf(MovieObject object) {
   if (!object) return 0;
   Bool8 hasModes = 1;
-  HostTrackGetProperty(object, 'visu', 'hamd', sizeof hasModes, &hasModes, nullptr);
+  HostMovieObjectGetProperty(object, 'visu', 'hamd', sizeof hasModes, &hasModes, nullptr);
   if (!hasModes) return 'clas';
   FourCC mode = 0;
-  HostTrackGetProperty(object, 'visu', 'apmd', sizeof mode, &mode, nullptr);
+  HostMovieObjectGetProperty(object, 'visu', 'apmd', sizeof mode, &mode, nullptr);
   return mode;
 }
 

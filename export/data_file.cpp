@@ -20,7 +20,7 @@ Status Transfer(const auto& wideCall, const auto& narrowCall, Instance handler, 
 }  // namespace
 
 Status OpenDataHandler(DataRef file, u32 access, OwnedInstance& handler) {
-  const Component component = HostDataRefOpenHandler(file.handle, file.type, access);
+  const Component component = HostDataHandlerFind(file.handle, file.type, access);
   if (const Status status = HostComponentOpenInstanceOut(component, handler.Out())) return status;
   return static_cast<Status>(CallDataHandlerSetDataRef(handler.Get(), file.handle));
 }

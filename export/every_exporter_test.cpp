@@ -378,7 +378,7 @@ class EveryUsedExporter : public ExportDialogTest {
 std::vector<OwnedHandle> CutContainers(AtomContainer whole) {
   std::vector<OwnedHandle> cut;
   const std::function<void(Atom)> cutBelow = [&](Atom parent) {
-    for (Atom atom = 0; HostAtomQuery200(whole, parent, atom, &atom) == kSuccess && atom;) {
+    for (Atom atom = 0; HostAtomNextChild(whole, parent, atom, &atom) == kSuccess && atom;) {
       const std::vector<u8> bytes = AtomBytes(whole, atom);
       if (bytes.empty()) {
         cutBelow(atom);
@@ -386,7 +386,7 @@ std::vector<OwnedHandle> CutContainers(AtomContainer whole) {
       }
       FourCC type = 0;
       i32 id = 0;
-      HostAtomQuery232(whole, atom, &type, &id);
+      HostAtomGetTypeAndId(whole, atom, &type, &id);
       OwnedHandle& copy = cut.emplace_back(CopyOfHandle(whole));  // its atoms have the same numbers
       HostAtomRemove(copy.Get(), atom);
       HostAtomAddChild(copy.Get(), parent, type, id, 0, static_cast<u32>(bytes.size() - 1),
@@ -479,7 +479,7 @@ class FilmExport : public ExportTest {
     const OwnedHandle stored = NewHandle(TestImageDescription('raw ', kStoredWidth, kHeight, 24));
     constexpr u32 kAspect[] = {kWidth, kStoredWidth};
     HostImageDescSetProperty(stored.Get(), 'idsc', 'pasp', sizeof kAspect, kAspect);
-    HostMediaDo1d0(HostTrackMedia(film), 1, stored.Get());
+    HostMediaSetSampleDescription(HostTrackMedia(film), 1, stored.Get());
     if (isCovered) AddPictureTrack(movie.get(), {2, 2, 1, 2 * scale, scale});
 
     const std::vector<u8> text{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};

@@ -43,7 +43,7 @@ Status ExportRecords::SetOfTrack(const TrackExportRecord& record) {
   if (kept == tracks_.end()) kept = tracks_.emplace(kept, record.track);
   kept->copy.reset();
   if (const Status status =
-          HostMediaPropertyInfo(record.track, 'audi', 'regt', nullptr, nullptr, nullptr))
+          HostMovieObjectPropertyInfo(record.track, 'audi', 'regt', nullptr, nullptr, nullptr))
     return status;
   kept->copy.emplace(record.contents);
   return kSuccess;

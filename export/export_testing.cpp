@@ -181,10 +181,10 @@ void ExportTest::ChangeSettings(FourCC kind, const std::function<void(Instance)>
 
   OwnedHandle changed;
   ASSERT_EQ(CallStdCompressionGetSettingsAtoms(component.Get(), changed.Out()), kSuccess);
-  for (Atom group = 0; HostAtomQuery200(changed.Get(), 0, group, &group) == kSuccess && group;) {
+  for (Atom group = 0; HostAtomNextChild(changed.Get(), 0, group, &group) == kSuccess && group;) {
     FourCC type = 0;
     i32 id = 0;
-    HostAtomQuery232(changed.Get(), group, &type, &id);
+    HostAtomGetTypeAndId(changed.Get(), group, &type, &id);
     if (const Atom old = HostAtomNthChildOfType(atoms.Get(), 0, type, 1))
       HostAtomRemove(atoms.Get(), old);
   }

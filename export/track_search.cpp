@@ -67,7 +67,7 @@ Tracks SeenTracks(Movie movie) {
 bool PlaysAtNormalSpeed(Track track) {
   for (i32 time = 0; time >= 0;
        HostTrackFindNextTime(track, kNextEdit, time, kNormalRate, &time, nullptr))
-    if (HostTrackTimeQuery(track, time) != kNormalRate) return false;
+    if (HostTrackRateAt(track, time) != kNormalRate) return false;
   return true;
 }
 

@@ -15,7 +15,7 @@ Status NewTrack::Create(Movie movie, FourCC kind, i32 timeScale, Fixed width, Fi
 
 Status NewTrack::Place() const {
   if (const Status status = HostMediaEditsClose(media)) return status;
-  const i64 duration = HostWideResultQuery2044dValue(media);
+  const i64 duration = HostMediaGetDuration64(media);
   return duration == 0 ? kSuccess : HostTrackInsertMedia(track, 0, 0, duration, kNormalRate);
 }
 

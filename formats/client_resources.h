@@ -14,12 +14,12 @@ class ClientResources {
   ClientResources() = default;
   ClientResources(const ClientResources&) = delete;
   ~ClientResources() {
-    if (file_ != kNotOpen) HostMovieFileClose(file_);
+    if (file_ != kNotOpen) HostAliasResourceFileClose(file_);
     HostUseResourceFile(before_);
   }
 
   Status Open(Handle alias, Permission permission) {
-    return HostMovieFileOpen(alias, permission, &file_, 0);
+    return HostAliasResourceFileOpen(alias, permission, &file_, 0);
   }
   Status OpenToRead(const FileSpec* file) {
     OwnedHandle alias;

@@ -47,7 +47,7 @@ Status DecodedPicture::Begin(ImageDescHandle description, std::span<const u8> fi
     return status;
   HostPixelsLock(Pixels());
   Matrix scaling{};
-  HostMatrixTransformRect(&scaling, &whole, &bounds);
+  HostMatrixFromRects(&scaling, &whole, &bounds);
   return HostSequenceDecompressBeginWithData(
       decoder_.Out(), description_.Get(), first.data(), static_cast<u32>(first.size()),
       world_.Get(), nullptr, nullptr, &scaling, kDitherMode, nullptr, 0, kHighAccuracy, 0);

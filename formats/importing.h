@@ -49,9 +49,9 @@ ComponentResult ImportFile(Importer* importer, const FileSpec* file, Movie movie
 
 // A handler that has the file open to be read.
 inline Status OpenForImport(exporting::DataRef file, Movie movie, OwnedInstance& handler) {
-  if (const Status status =
-          HostImportFinish(file.handle, file.type, nullptr, nullptr, HostImportQuery12(movie),
-                           HostImportPrepare(movie, 0), kDataRead, handler.Out()))
+  if (const Status status = HostDataHandlerOpenWithRef(
+          file.handle, file.type, nullptr, nullptr, HostImportGetContext(movie),
+          HostImportPrepare(movie, 0), kDataRead, handler.Out()))
     return status;
   return static_cast<Status>(CallDataHandlerOpenForRead(handler.Get()));
 }

@@ -45,7 +45,7 @@ void PlaceMedia(Track track, i32 movieScale, i32 way) {
   const i32 all = HostMediaGetDuration(media), half = all / 2;
   const bool isShortlyLate = way / 6 % 2 == 1;  // a gap as recorders leave it
   const i32 late = std::max(movieScale / (isShortlyLate ? 30 : 5), 1);
-  HostMediaSet89(track, 0, HostTrackGetDuration(track));
+  HostTrackDeleteSegment(track, 0, HostTrackGetDuration(track));
   const auto place = [&](i32 time, i32 start, i32 duration, Fixed rate = kNormalRate) {
     if (duration) HostTrackInsertMedia(track, time, start, duration, rate);
   };
@@ -137,7 +137,7 @@ void Describe(Movie movie) {
     std::fprintf(stderr, "\n edits:");
     for (i32 time = 0, duration; time >= 0;) {
       std::fprintf(stderr, " %d from %d at %.2f,", time, HostTrackMapTimeToMedia(time, track),
-                   HostTrackTimeQuery(track, time) / 65536.);
+                   HostTrackRateAt(track, time) / 65536.);
       HostTrackFindNextTime(track, kNextEdit, time, kNormalRate, &time, &duration);
     }
     std::fprintf(stderr, " to %d\n", HostTrackGetDuration(track));

@@ -45,8 +45,8 @@ HOST_ROUTINE(0x22000D, HostMatrixConcat, void(const Matrix* a, Matrix* b));
 HOST_ROUTINE(0x22000E, HostMatrixGetKind, i16(const Matrix* matrix));
 // Makes the matrix that maps one rectangle onto the other; the scale is 1.0 along a side of length
 // 0.
-HOST_ROUTINE(0x22000F, HostMatrixTransformRect,
-             void(Matrix* matrix, const Rect* from, const Rect* to));
+HOST_ROUTINE_GIVEN(0x22000F, HostMatrixFromRects, "HostMatrixTransformRect",
+                   void(Matrix* matrix, const Rect* from, const Rect* to));
 // Maps a rectangle in place: the bounding box of its four mapped corners, rounded as by
 // HostFixedRound.
 HOST_ROUTINE(0x220010, HostMatrixMapRect, void(const Matrix* matrix, Rect* rect, i32 zero));

@@ -24,8 +24,8 @@ HOST_ROUTINE(0x230002, HostAtomContainerRelease, void(AtomContainer container));
 HOST_ROUTINE(0x230003, HostAtomInsertContainer,
              Status(AtomContainer target, Atom parent, AtomContainer source));
 // A copy of the whole container, owned by the caller; atom is 0.
-HOST_ROUTINE(0x230004, HostAtomQuery214,
-             Status(AtomContainer container, Atom atom, AtomContainer* copy));
+HOST_ROUTINE_GIVEN(0x230004, HostAtomContainerDuplicate, "HostAtomQuery214",
+                   Status(AtomContainer container, Atom atom, AtomContainer* copy));
 
 // ---- Finding ----
 
@@ -40,11 +40,11 @@ HOST_ROUTINE(0x230007, HostAtomChildWithId,
              Atom(AtomContainer container, Atom parent, FourCC type, i32 id, MayOmit<i32*> index));
 // The next child of any type behind the given one (0 = the first). At the end next is 0 and the
 // status 0.
-HOST_ROUTINE(0x230008, HostAtomQuery200,
-             Status(AtomContainer container, Atom parent, Atom after, Atom* next));
+HOST_ROUTINE_GIVEN(0x230008, HostAtomNextChild, "HostAtomQuery200",
+                   Status(AtomContainer container, Atom parent, Atom after, Atom* next));
 // Type and id of an atom.
-HOST_ROUTINE(0x230009, HostAtomQuery232,
-             Status(AtomContainer container, Atom atom, FourCC* type, i32* id));
+HOST_ROUTINE_GIVEN(0x230009, HostAtomGetTypeAndId, "HostAtomQuery232",
+                   Status(AtomContainer container, Atom atom, FourCC* type, i32* id));
 
 // ---- Data ----
 
@@ -66,7 +66,8 @@ HOST_ROUTINE(0x23000D, HostAtomAddChild,
                     const void* data, MayOmit<Atom*> atom));
 // Replaces data and children of the target atom by a copy of the source atom's; type and id of the
 // target stay.
-HOST_ROUTINE(0x23000E, HostAtomQuery21c,
-             Status(AtomContainer target, Atom targetAtom, AtomContainer source, Atom sourceAtom));
+HOST_ROUTINE_GIVEN(0x23000E, HostAtomReplace, "HostAtomQuery21c",
+                   Status(AtomContainer target, Atom targetAtom, AtomContainer source,
+                          Atom sourceAtom));
 // Removes an atom with its children.
 HOST_ROUTINE(0x23000F, HostAtomRemove, Status(AtomContainer container, Atom atom));

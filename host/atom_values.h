@@ -71,7 +71,7 @@ inline std::vector<u8> AtomBytes(AtomContainer container, Atom atom) {
 inline OwnedHandle CopyOrNewContainer(AtomContainer container) {
   OwnedHandle made;
   if (container)
-    HostAtomQuery214(container, 0, made.Out());
+    HostAtomContainerDuplicate(container, 0, made.Out());
   else
     HostAtomContainerCreate(made.Out());
   return made;
@@ -92,14 +92,14 @@ inline Status CopyAtomChildren(AtomContainer container, Atom parent, OwnedHandle
   copy.Reset();
   OwnedHandle made;
   if (const Status status = HostAtomContainerCreate(made.Out())) return status;
-  for (Atom child = 0; HostAtomQuery200(container, parent, child, &child) == kSuccess && child;) {
+  for (Atom child = 0; HostAtomNextChild(container, parent, child, &child) == kSuccess && child;) {
     FourCC type = 0;
     i32 id = 0;
     Atom added = 0;
-    if (const Status status = HostAtomQuery232(container, child, &type, &id)) return status;
+    if (const Status status = HostAtomGetTypeAndId(container, child, &type, &id)) return status;
     if (const Status status = HostAtomAddChild(made.Get(), 0, type, id, 0, 0, nullptr, &added))
       return status;
-    if (const Status status = HostAtomQuery21c(made.Get(), added, container, child)) return status;
+    if (const Status status = HostAtomReplace(made.Get(), added, container, child)) return status;
   }
   copy = std::move(made);
   return kSuccess;

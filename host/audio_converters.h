@@ -159,7 +159,8 @@ HOST_ROUTINE(0x2E000C, HostFormatIsCanonical, Bool8(const StreamFormatRecord* fo
 // are.
 HOST_ROUTINE(0x2E000D, HostPcmFormatFillOut, void(StreamFormatRecord* format));
 // Makes linear PCM interleaved and fills it out.
-HOST_ROUTINE(0x2E000E, HostAudioFormatReset, void(StreamFormatRecord* format));
+HOST_ROUTINE_GIVEN(0x2E000E, HostPcmFormatMakeInterleaved, "HostAudioFormatReset",
+                   void(StreamFormatRecord* format));
 // Turns a format into big-endian order, in place.
 HOST_ROUTINE(0x2E0010, HostFormatSwapToBig, void(StreamFormatRecord* format));
 // The reverse.
@@ -174,15 +175,17 @@ HOST_ROUTINE(0x2E0014, HostLayoutsEqual, Bool8(const void* a, u32 sizeA, const v
 // Number of channels; 0 without a layout.
 HOST_ROUTINE(0x2E0015, HostChannelLayoutChannelCount, u32(const ChannelLayoutRecord* layout));
 // Whether the channels are discrete.
-HOST_ROUTINE(0x2E0016, HostChannelLayoutCheck, Bool8(const ChannelLayoutRecord* layout));
+HOST_ROUTINE_GIVEN(0x2E0016, HostChannelLayoutIsDiscrete, "HostChannelLayoutCheck",
+                   Bool8(const ChannelLayoutRecord* layout));
 // A new block, released with HostBlockRelease, with a description for each channel of the tag; 0
 // for tag 0, which is no error.
 HOST_ROUTINE(0x2E0017, HostChannelLayoutExpand,
              Status(const ChannelLayoutRecord* layout, ChannelLayoutRecord** expanded));
 // The usual layout for the channels of a format, in a new block, released with HostBlockRelease; 0
 // without channels.
-HOST_ROUTINE(0x2E0018, HostAudioQuery505,
-             Status(const StreamFormatRecord* format, u32* size, ChannelLayoutRecord** layout));
+HOST_ROUTINE_GIVEN(0x2E0018, HostChannelLayoutForFormat, "HostAudioQuery505",
+                   Status(const StreamFormatRecord* format, u32* size,
+                          ChannelLayoutRecord** layout));
 
 // ---- Movie audio reader ----
 

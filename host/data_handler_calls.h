@@ -88,18 +88,18 @@ COMPONENT_CALL(116, CallDataHandlerGetMimeType, ComponentResult(Instance handler
 enum DataAccessFlag : u32 { kDataRead = 1, kDataWrite = 8 };
 
 // The component that serves a data reference; 0 = none. Nothing is opened yet.
-HOST_ROUTINE(0x070001, HostDataRefOpenHandler,
-             Component(Handle dataRef, FourCC refType, u32 flags));
+HOST_ROUTINE_GIVEN(0x070001, HostDataHandlerFind, "HostDataRefOpenHandler",
+                   Component(Handle dataRef, FourCC refType, u32 flags));
 // The same, and opens an instance, still without its reference; -2003 when there is none.
-HOST_ROUTINE(0x070002, HostGraphicsOpenFor,
-             Status(Handle dataRef, FourCC refType, u32 flags, Instance* handler));
-// Prepares an import; the answer is for HostImportFinish.
+HOST_ROUTINE_GIVEN(0x070002, HostDataHandlerOpen, "HostGraphicsOpenFor",
+                   Status(Handle dataRef, FourCC refType, u32 flags, Instance* handler));
+// Prepares an import; the answer is for HostDataHandlerOpenWithRef.
 HOST_ROUTINE(0x070003, HostImportPrepare, void*(Movie movie, u32 zero));
-// Another answer for HostImportFinish.
-HOST_ROUTINE(0x070004, HostImportQuery12, void*(Movie movie));
+// Another answer for HostDataHandlerOpenWithRef.
+HOST_ROUTINE_GIVEN(0x070004, HostImportGetContext, "HostImportQuery12", void*(Movie movie));
 // Opens a data handler with its reference set, for an importer, which closes it.
-HOST_ROUTINE(0x070005, HostImportFinish,
-             Status(Handle dataRef, FourCC refType, void* zero1, void* zero2, void* query12,
-                    void* prepared, u32 flags, Instance* handler));
+HOST_ROUTINE_GIVEN(0x070005, HostDataHandlerOpenWithRef, "HostImportFinish",
+                   Status(Handle dataRef, FourCC refType, void* zero1, void* zero2, void* context,
+                          void* prepared, u32 flags, Instance* handler));
 // Deletes the file that the reference names; -43 when there is none.
 HOST_ROUTINE(0x070006, HostDataRefDeleteStorage, Status(Handle dataRef, FourCC refType));

@@ -70,7 +70,7 @@ enum DialogFlags : u32 {
 HOST_ROUTINE(0x2F0001, HostDialogCreateFromResource,
              Dialog(i16 id, void* storage, i32 behind, u32 flags));
 // Closes the dialog and frees it with its items; 0 does nothing.
-HOST_ROUTINE(0x2F0003, HostDisposeUIObject, void(Dialog dialog));
+HOST_ROUTINE_GIVEN(0x2F0003, HostDialogDispose, "HostDisposeUIObject", void(Dialog dialog));
 // Sets one pointer that travels with the dialog.
 HOST_ROUTINE(0x2F0005, HostDialogSetRecord, void(Dialog dialog, void* record));
 // That pointer; 0 until set.
@@ -127,7 +127,8 @@ HOST_ROUTINE(0x2F0018, HostDialogAppendItems, void(Dialog dialog, Handle itemLis
 // Removes the last count items.
 HOST_ROUTINE(0x2F0019, HostDialogRemoveItems, void(Dialog dialog, i16 count));
 // Draws the frame of a group of items.
-HOST_ROUTINE(0x2F001A, HostDialogUserItemDraw, void(const Rect* frame));
+HOST_ROUTINE_GIVEN(0x2F001A, HostDialogDrawGroupFrame, "HostDialogUserItemDraw",
+                   void(const Rect* frame));
 // Asks the user for a colour; true = accepted. Where is 0, and prompt is empty.
 HOST_ROUTINE(0x2F001C, HostRuntimePickColor,
              Bool8(Point where, PString prompt, const RGBColour* current, RGBColour* chosen));
@@ -146,15 +147,19 @@ enum EffectsCode : i32 {
 
 // Makes the list of effects, released by the caller, with root atoms 'type' (4 bytes) and 'name'
 // (characters alone) of ids 1, 2 and so on. Callers pass 1, 1, 1.
-HOST_ROUTINE(0x2F001D, HostPreviewSetFlags, Status(AtomContainer* effects, i32 a, i32 b, i32 c));
+HOST_ROUTINE_GIVEN(0x2F001D, HostEffectsListNew, "HostPreviewSetFlags",
+                   Status(AtomContainer* effects, i32 a, i32 b, i32 c));
 // Opens the effects dialog, which leaves the choice in settings, as root atom 'what' with id 1.
 // Flags are 32.
-HOST_ROUTINE(0x2F001E, HostPreviewCreate,
-             Status(AtomContainer effects, AtomContainer settings, u32 flags,
-                    EffectsDialog* dialog));
+HOST_ROUTINE_GIVEN(0x2F001E, HostEffectsDialogOpen, "HostPreviewCreate",
+                   Status(AtomContainer effects, AtomContainer settings, u32 flags,
+                          EffectsDialog* dialog));
 // Does what an EffectsCode asks; -50 for other codes.
-HOST_ROUTINE(0x2F001F, HostPreviewControl, Status(EffectsDialog dialog, i32 code, void* value));
+HOST_ROUTINE_GIVEN(0x2F001F, HostEffectsDialogControl, "HostPreviewControl",
+                   Status(EffectsDialog dialog, i32 code, void* value));
 // Handles an event; kEffectAccepted or kCancelled ends the dialog.
-HOST_ROUTINE(0x2F0020, HostPreviewStep, Status(Event* event, EffectsDialog dialog));
+HOST_ROUTINE_GIVEN(0x2F0020, HostEffectsDialogHandleEvent, "HostPreviewStep",
+                   Status(Event* event, EffectsDialog dialog));
 // Closes the dialog.
-HOST_ROUTINE(0x2F0021, HostPreviewDispose, void(EffectsDialog dialog));
+HOST_ROUTINE_GIVEN(0x2F0021, HostEffectsDialogClose, "HostPreviewDispose",
+                   void(EffectsDialog dialog));

@@ -74,7 +74,7 @@ HOST_ROUTINE(0x28000B, HostDrawStateSave, void(DrawState* state));
 HOST_ROUTINE(0x28000C, HostDrawStateRestore, void(DrawState* state));
 // Makes a port without pixels current, with the standard drawing procedures. What is drawn there
 // only reaches the drawing procedures that the caller sets.
-HOST_ROUTINE(0x28000D, HostDrawPrepare, void());
+HOST_ROUTINE_GIVEN(0x28000D, HostPortSetPixelless, "HostDrawPrepare", void());
 // Fills the record with the standard procedures.
 HOST_ROUTINE(0x28000E, HostDrawProcsSetStandard, void(DrawProcs* procs));
 // The current port's drawing procedures, 0 = standard.
@@ -122,8 +122,8 @@ HOST_ROUTINE(0x280025, HostRegionNew, RegionHandle());
 // Makes the region a rectangle.
 HOST_ROUTINE(0x280026, HostRegionOfRect, void(RegionHandle region, const Rect* rect));
 // Makes the result what lies in a but not in b; it may be one of them.
-HOST_ROUTINE(0x280027, HostRegionCombine,
-             void(RegionHandle a, RegionHandle b, RegionHandle result));
+HOST_ROUTINE_GIVEN(0x280027, HostRegionSubtract, "HostRegionCombine",
+                   void(RegionHandle a, RegionHandle b, RegionHandle result));
 // Fills the region with the background colour.
 HOST_ROUTINE(0x280028, HostRegionErase, void(RegionHandle region));
 // From now on HostRectFrame collects outlines for a region instead of drawing.

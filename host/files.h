@@ -61,16 +61,16 @@ HOST_ROUTINE(0x21000E, HostRuntimeFindFolder,
 HOST_ROUTINE(0x21000F, HostRuntimeFolderPath,
              Status(const FolderRef* folder, char* path, u32 flags));
 // Data reference of a file, released by the caller; its type is 'alis'.
-HOST_ROUTINE(0x210010, HostImageExportQuery3e8,
-             Status(const FileSpec* file, u32 zero, Handle* dataRef, FourCC* refType));
+HOST_ROUTINE_GIVEN(0x210010, HostDataRefFromFileSpec, "HostImageExportQuery3e8",
+                   Status(const FileSpec* file, u32 zero, Handle* dataRef, FourCC* refType));
 // The name of the file without its folder, released by the caller.
-HOST_ROUTINE(0x210011, HostImageExportQuery3ee,
-             Status(Handle dataRef, FourCC refType, KWString* name));
+HOST_ROUTINE_GIVEN(0x210011, HostDataRefGetFileName, "HostImageExportQuery3ee",
+                   Status(Handle dataRef, FourCC refType, KWString* name));
 // Data reference of the folder that holds the file, released by the caller.
-HOST_ROUTINE(0x210012, HostImageExportDo3ed,
-             Status(Handle dataRef, FourCC refType, u32 zero, Handle* folderRef,
-                    FourCC* folderType));
+HOST_ROUTINE_GIVEN(0x210012, HostDataRefGetFolder, "HostImageExportDo3ed",
+                   Status(Handle dataRef, FourCC refType, u32 zero, Handle* folderRef,
+                          FourCC* folderType));
 // Data reference of a named file in that folder, which need not exist; released by the caller.
-HOST_ROUTINE(0x210013, HostImageExportDo3e9,
-             Status(Handle folderRef, FourCC folderType, KWString name, u32 zero, Handle* dataRef,
-                    FourCC* refType));
+HOST_ROUTINE_GIVEN(0x210013, HostDataRefInFolder, "HostImageExportDo3e9",
+                   Status(Handle folderRef, FourCC folderType, KWString name, u32 zero,
+                          Handle* dataRef, FourCC* refType));

@@ -67,8 +67,8 @@ HOST_ROUTINE(0x2B000B, HostFindCodec,
                     Component* decompressor));
 // Information about a codec, for 0 about the first compressor of the type or else its first
 // decompressor. On an error the record stays as it was.
-HOST_ROUTINE(0x2B000C, HostCodecGetName,
-             Status(CodecTraits* traits, FourCC codecType, Component codec));
+HOST_ROUTINE_GIVEN(0x2B000C, HostCodecGetTraits, "HostCodecGetName",
+                   Status(CodecTraits* traits, FourCC codecType, Component codec));
 // Lets the codec correct the two qualities; time becomes its compression time. source, rect and
 // time may be 0. The qualities stay as they are when the answer is not 0.
 HOST_ROUTINE(0x2B000D, HostCodecChooseSettings,
@@ -138,8 +138,8 @@ HOST_ROUTINE(0x2B0019, HostSequenceCompressBegin,
 HOST_ROUTINE(0x2B001A, HostSequenceSetDataRate,
              Status(ImageSequence sequence, const DataRateParams* params));
 // Sets the sequence's progress procedure.
-HOST_ROUTINE(0x2B001B, HostSequenceCompressSetParam,
-             Status(ImageSequence sequence, const CodecProgressRecord* progress));
+HOST_ROUTINE_GIVEN(0x2B001B, HostSequenceSetProgress, "HostSequenceCompressSetParam",
+                   Status(ImageSequence sequence, const CodecProgressRecord* progress));
 // Compresses a frame. Flags are those of a request's caller; similarity becomes 0 for a key frame,
 // 255 for one like the last. With a completion record the frame may end after the call: the
 // procedure then gets its two bits, together or one after the other. It is not called when the
@@ -158,7 +158,7 @@ HOST_ROUTINE(0x2B001E, HostSequenceEnd, Status(ImageSequence sequence));
 enum SequenceFlag : u32 { kSequenceDeinterlaces = 0x400 };
 
 // Begins to decompress frames of a copy of the description into a port, scaled by the matrix (0 =
-// as they are). Without a port the sequence only serves HostSequenceFrameCheck.
+// as they are). Without a port the sequence only serves HostSequenceIsDescriptionEquivalent.
 HOST_ROUTINE(0x2B001F, HostSequenceDecompressBegin,
              Status(ImageSequence* sequence, ImageDescHandle description, Port port, Device device,
                     const Rect* source, const Matrix* matrix, i16 mode, RegionHandle mask,
@@ -180,12 +180,12 @@ HOST_ROUTINE(0x2B0022, HostSequenceDecompressData,
 // Changes the flags under the mask.
 HOST_ROUTINE(0x2B0023, HostSequenceSetFlags, Status(ImageSequence sequence, u32 flags, u32 mask));
 // Whether the sequence's codec treats frames of that description like its own.
-HOST_ROUTINE(0x2B0024, HostSequenceFrameCheck,
-             Status(ImageSequence sequence, ImageDescHandle description, Bool8* same));
+HOST_ROUTINE_GIVEN(0x2B0024, HostSequenceIsDescriptionEquivalent, "HostSequenceFrameCheck",
+                   Status(ImageSequence sequence, ImageDescHandle description, Bool8* same));
 // A new description of an effect, released by the caller, who fills in width and height; -8960 for
 // an unknown effect.
-HOST_ROUTINE(0x2B0025, HostSequenceImageDescGet,
-             Status(FourCC effectType, ImageDescHandle* description));
+HOST_ROUTINE_GIVEN(0x2B0025, HostImageDescFromEffect, "HostSequenceImageDescGet",
+                   Status(FourCC effectType, ImageDescHandle* description));
 // Adds a named source ('srca', 1) of that description to an effect sequence.
 HOST_ROUTINE(0x2B0026, HostSequenceNewDataSource,
              Status(ImageSequence sequence, SequenceSource* source, FourCC name, i32 index,
@@ -196,7 +196,8 @@ HOST_ROUTINE(0x2B0027, HostSequenceDataSourceSetData,
 // Removes a source; 0 does nothing.
 HOST_ROUTINE(0x2B0028, HostSequenceDataSourceRelease, Status(SequenceSource source));
 // Renders the effect for the time of the time base, where no frame time is given.
-HOST_ROUTINE(0x2B0029, HostSequenceAttach, Status(ImageSequence sequence, TimeBase timeBase));
+HOST_ROUTINE_GIVEN(0x2B0029, HostSequenceSetTimeBase, "HostSequenceAttach",
+                   Status(ImageSequence sequence, TimeBase timeBase));
 
 // ---- Transcoding ----
 

@@ -43,7 +43,8 @@ HOST_ROUTINE(0x050003, HostMediaGetTimeScale, i32(Media media));
 // The sum of the durations of all samples.
 HOST_ROUTINE(0x050004, HostMediaGetDuration, i32(Media media));
 // The same in 64 bits.
-HOST_ROUTINE(0x050005, HostWideResultQuery2044dValue, i64(Media media));
+HOST_ROUTINE_GIVEN(0x050005, HostMediaGetDuration64, "HostWideResultQuery2044dValue",
+                   i64(Media media));
 // Number of samples.
 HOST_ROUTINE(0x050006, HostMediaGetSampleCount, i32(Media media));
 // Number of key frames.
@@ -60,9 +61,9 @@ HOST_ROUTINE(0x05000C, HostMediaGetProperty,
              Status(Media media, FourCC propertyClass, FourCC id, u32 size, void* value,
                     u32* sizeUsed));
 // Takes a track or a media. 'audi' 'regt': 0 for 'soun', else -2195.
-HOST_ROUTINE(0x05000D, HostMediaPropertyInfo,
-             Status(MovieObject object, FourCC propertyClass, FourCC id, FourCC* type, u32* size,
-                    u32* flags));
+HOST_ROUTINE_GIVEN(0x05000D, HostMovieObjectPropertyInfo, "HostMediaPropertyInfo",
+                   Status(MovieObject object, FourCC propertyClass, FourCC id, FourCC* type,
+                          u32* size, u32* flags));
 
 // The language code of the media, 0 until set.
 HOST_ROUTINE(0x050026, HostMediaGetLanguage, i16(Media media));
@@ -76,7 +77,8 @@ HOST_ROUTINE(0x05000F, HostMediaGetSampleDescription,
 // Number of sample descriptions.
 HOST_ROUTINE(0x050027, HostMediaGetSampleDescriptionCount, i32(Media media));
 // Replaces a sample description.
-HOST_ROUTINE(0x050010, HostMediaDo1d0, Status(Media media, i32 index, Handle description));
+HOST_ROUTINE_GIVEN(0x050010, HostMediaSetSampleDescription, "HostMediaDo1d0",
+                   Status(Media media, i32 index, Handle description));
 
 // ---- Reading ----
 
@@ -88,10 +90,10 @@ HOST_ROUTINE(0x050011, HostMediaGetSample,
                     i32* duration, Handle description, i32* descriptionIndex, i32 maxSamples,
                     i32* sampleCount, u16* flags));
 // The same with 64-bit times into a fixed buffer; -50 when the samples do not fit.
-HOST_ROUTINE(0x050012, HostWideResultQuery20459Value,
-             Status(Media media, void* buffer, u32 bufferSize, u32* size, i64 time, i64* sampleTime,
-                    i64* duration, i64* displayOffset, Handle description, i32* descriptionIndex,
-                    i32 maxSamples, i32* sampleCount, u32* flags));
+HOST_ROUTINE_GIVEN(0x050012, HostMediaGetSample64, "HostWideResultQuery20459Value",
+                   Status(Media media, void* buffer, u32 bufferSize, u32* size, i64 time,
+                          i64* sampleTime, i64* duration, i64* displayOffset, Handle description,
+                          i32* descriptionIndex, i32 maxSamples, i32* sampleCount, u32* flags));
 // Number, time and duration of the sample at a media time.
 HOST_ROUTINE(0x050013, HostMediaTimeToSample,
              Status(Media media, i32 time, i32* sampleNumber, i32* sampleTime, i32* duration));
@@ -111,10 +113,10 @@ HOST_ROUTINE(0x050015, HostMediaEditsClose, Status(Media media));
 HOST_ROUTINE(0x050016, HostMediaAddSampleData,
              Status(Media media, const void* data, u32 size, i32 duration, i32 displayOffset,
                     Handle description, u32 sampleCount, u32 flags, i32* sampleTime));
-// Despite its name it copies too: size bytes from the offset in the handle.
-HOST_ROUTINE(0x050017, HostMediaAddSampleReference,
-             Status(Media media, Handle data, u32 offset, u32 size, i32 duration,
-                    Handle description, u32 sampleCount, u16 flags, i32* sampleTime));
+// Copies too: size bytes from the offset in the handle.
+HOST_ROUTINE_GIVEN(0x050017, HostMediaAddSampleDataFromHandle, "HostMediaAddSampleReference",
+                   Status(Media media, Handle data, u32 offset, u32 size, i32 duration,
+                          Handle description, u32 sampleCount, u16 flags, i32* sampleTime));
 // Adds samples that lie in the memory of the media's data reference already.
 HOST_ROUTINE(0x050018, HostMediaAddSamples,
              Status(Media media, i32 dataOffset, u32 size, i32 duration, Handle description,
@@ -124,18 +126,19 @@ HOST_ROUTINE(0x050019, HostMediaAddSampleReferences,
              Status(Media media, Handle description, u32 count, const SampleReference* references,
                     i32* sampleTime));
 // Same as HostMediaAddSampleReferences.
-HOST_ROUTINE(0x05001A, HostMediaDo2e8,
-             Status(Media media, Handle description, u32 count, const SampleReference* references,
-                    i32* sampleTime));
+HOST_ROUTINE_GIVEN(0x05001A, HostMediaAddSampleReferences64, "HostMediaDo2e8",
+                   Status(Media media, Handle description, u32 count,
+                          const SampleReference* references, i32* sampleTime));
 // The same with 32-bit offsets.
-HOST_ROUTINE(0x05001B, HostMediaQuery1f7,
-             Status(Media media, Handle description, u32 count, const SampleReference32* references,
-                    i32* sampleTime));
+HOST_ROUTINE_GIVEN(0x05001B, HostMediaAddSampleReferences32, "HostMediaQuery1f7",
+                   Status(Media media, Handle description, u32 count,
+                          const SampleReference32* references, i32* sampleTime));
 // Adds that range of a sample table, which may be released afterwards.
 HOST_ROUTINE(0x05001C, HostMediaAddSampleTable,
              Status(Media media, SampleTable table, i64 first, i64 count, i64* sampleTime));
 // Called once before the edits close; answers 0.
-HOST_ROUTINE(0x05001D, HostExportDo51a, Status(Media media, u32 unused));
+HOST_ROUTINE_GIVEN(0x05001D, HostMediaEditsPrepareClose, "HostExportDo51a",
+                   Status(Media media, u32 unused));
 
 // ---- Sample tables ----
 

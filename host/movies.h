@@ -72,7 +72,8 @@ HOST_ROUTINE(0x03000A, HostMovieSetDefaultDataRef,
              Status(Movie movie, Handle dataRef, FourCC refType));
 // The movie's default data reference, which stays the movie's, and its type; -2010 and 0 when it
 // has none.
-HOST_ROUTINE(0x03000B, HostImportQuery316, Status(Movie movie, Handle* dataRef, FourCC* refType));
+HOST_ROUTINE_GIVEN(0x03000B, HostMovieGetDefaultDataRef, "HostImportQuery316",
+                   Status(Movie movie, Handle* dataRef, FourCC* refType));
 
 // ---- Time, playing, drawing ----
 
@@ -92,7 +93,8 @@ HOST_ROUTINE(0x03000F, HostMovieGetCurrentTime, i32(Movie movie, TimeRecord* rec
 // Moves the movie to a time between 0 and its duration.
 HOST_ROUTINE(0x030010, HostMovieSetTimeValue, void(Movie movie, i32 time));
 // Same as HostMovieSetTimeValue.
-HOST_ROUTINE(0x030011, HostMovieRestoreSetting3d, void(Movie movie, i32 time));
+HOST_ROUTINE_GIVEN(0x030011, HostMovieGoToTime, "HostMovieRestoreSetting3d",
+                   void(Movie movie, i32 time));
 // The same with a time in any scale.
 HOST_ROUTINE(0x030012, HostMovieSetTime, void(Movie movie, const TimeRecord* record));
 // The playing rate; 0 = stopped.
@@ -107,11 +109,13 @@ HOST_ROUTINE(0x030015, HostMovieFindNextTime,
                   i32* next, i32* duration));
 // Marks the picture to be drawn again.
 HOST_ROUTINE(0x030016, HostMovieUpdate, Status(Movie movie));
-// Despite its name it gives the movie time: before it returns, the frame of the current time is in
-// the draw target. Options have no effect.
-HOST_ROUTINE(0x030017, HostMovieResetMatrix, Status(Movie movie, u32 options, i32 unused));
+// Gives the movie time: before it returns, the frame of the current time is in the draw target.
+// Options have no effect.
+HOST_ROUTINE_GIVEN(0x030017, HostMovieIdle, "HostMovieResetMatrix",
+                   Status(Movie movie, u32 options, i32 unused));
 // Gives all movies time in a waiting loop; both are 0.
-HOST_ROUTINE(0x030018, HostMovieResetState, Status(Movie movie, i32 unused));
+HOST_ROUTINE_GIVEN(0x030018, HostMovieIdleAll, "HostMovieResetState",
+                   Status(Movie movie, i32 unused));
 // Whether the movie was made active.
 HOST_ROUTINE(0x030019, HostMovieIsActive, Bool8(Movie movie));
 // Replaces the playback flags under the mask.
@@ -124,11 +128,11 @@ HOST_ROUTINE(0x03001C, HostMovieSetVolume, void(Movie movie, i16 volume));
 // empty without one.
 HOST_ROUTINE(0x03001D, HostMovieGetBox, void(Movie movie, Rect* box));
 // Same as HostMovieGetBox.
-HOST_ROUTINE(0x03001E, HostMovieDo22c, void(Movie movie, Rect* box));
+HOST_ROUTINE_GIVEN(0x03001E, HostMovieGetBounds, "HostMovieDo22c", void(Movie movie, Rect* box));
 // The movie's matrix.
 HOST_ROUTINE(0x03001F, HostMovieMatrix, void(Movie movie, Matrix* matrix));
 // Copy of the movie's clip region, released by the caller; 0 = none.
-HOST_ROUTINE(0x030020, HostMovieQuery100, RegionHandle(Movie movie));
+HOST_ROUTINE_GIVEN(0x030020, HostMovieGetClip, "HostMovieQuery100", RegionHandle(Movie movie));
 // Where the movie draws; 0 until it was set.
 HOST_ROUTINE(0x030021, HostMovieGetDrawTarget, void(Movie movie, Port* port, Device* device));
 // Sets where the movie draws; 0 = nowhere. Device is 0 for an offscreen.
@@ -170,10 +174,10 @@ HOST_ROUTINE(0x03002C, HostUserDataCountItems, i16(UserData userData, FourCC typ
 // Copies an item into the handle, as it was stored; -50 when there is none.
 HOST_ROUTINE(0x03002D, HostUserDataGetItem,
              Status(UserData userData, Handle data, FourCC type, i32 index));
-// Despite its name it adds a text item, or replaces the one of that type, index and region. The
-// handle holds only the characters.
-HOST_ROUTINE(0x03002E, HostUserDataRemoveItem,
-             Status(UserData userData, Handle text, FourCC type, i32 index, i16 region));
+// Adds a text item, or replaces the one of that type, index and region. The handle holds only the
+// characters.
+HOST_ROUTINE_GIVEN(0x03002E, HostUserDataSetTextItem, "HostUserDataRemoveItem",
+                   Status(UserData userData, Handle text, FourCC type, i32 index, i16 region));
 // Makes user data, released by the caller, from flat bytes: big-endian items of u32 size with these
 // 8 bytes, u32 type, and data.
 HOST_ROUTINE(0x03002F, HostUserDataFromHandle, Status(Handle handle, UserData* userData));
@@ -189,4 +193,5 @@ HOST_ROUTINE(0x030033, HostUserDataDispose, void(UserData userData));
 // is empty and flags are 8, which makes no window.
 HOST_ROUTINE(0x030031, HostMoviePlayerCreate, Instance(Movie movie, const Rect* box, u32 flags));
 // Closes the player; the movie stays.
-HOST_ROUTINE(0x030032, HostMovieObjectDispose, void(Instance player));
+HOST_ROUTINE_GIVEN(0x030032, HostMoviePlayerDispose, "HostMovieObjectDispose",
+                   void(Instance player));

@@ -26,8 +26,8 @@ HOST_ROUTINE(0x2A0005, HostOffscreenNewFromPixels,
              Status(Offscreen* world, u32 pixelFormat, const Rect* bounds, ColourTable table,
                     Device device, u32 flags, void* pixels, i32 rowBytes));
 // An offscreen that suits an image description in size, depth and colours.
-HOST_ROUTINE(0x2A0006, HostPictureDefaultSettings,
-             Status(Offscreen* world, ImageDescHandle description, u32 flags));
+HOST_ROUTINE_GIVEN(0x2A0006, HostOffscreenNewForImageDesc, "HostPictureDefaultSettings",
+                   Status(Offscreen* world, ImageDescHandle description, u32 flags));
 // Frees an offscreen with the pixels that it owns; 0 does nothing. When it is the current port,
 // that becomes the main screen.
 HOST_ROUTINE(0x2A0007, HostOffscreenRelease, void(Offscreen world));
@@ -40,6 +40,8 @@ HOST_ROUTINE(0x2A000A, HostPixmapBaseAddress, void*(PixMapHandle map));
 // The bytes from row to row, also where they do not fit the map's own field.
 HOST_ROUTINE(0x2A000B, HostPixmapRowBytes, i32(const PixMap* map));
 // Gives the map other row bytes.
-HOST_ROUTINE(0x2A000C, HostPixmapFrameOp, Status(PixMapHandle map, i32 rowBytes));
+HOST_ROUTINE_GIVEN(0x2A000C, HostPixmapSetRowBytes, "HostPixmapFrameOp",
+                   Status(PixMapHandle map, i32 rowBytes));
 // Gives the map a gamma; 0 = none.
-HOST_ROUTINE(0x2A000D, HostPixmapSetOption, Status(PixMapHandle map, Fixed gamma));
+HOST_ROUTINE_GIVEN(0x2A000D, HostPixmapSetGamma, "HostPixmapSetOption",
+                   Status(PixMapHandle map, Fixed gamma));

@@ -23,9 +23,11 @@ HOST_ROUTINE(0x240002, HostGlobalSettingRead,
              Status(FourCC settingClass, FourCC key, u32 size, void* value));
 // Hands out the host's preference container, 0 when there is none. Its root child 'legc' with id 1
 // holds 4 bytes.
-HOST_ROUTINE(0x240003, HostAtomContainerLock, Status(AtomContainer* container));
+HOST_ROUTINE_GIVEN(0x240003, HostPreferenceContainerLock, "HostAtomContainerLock",
+                   Status(AtomContainer* container));
 // Gives that container back.
-HOST_ROUTINE(0x240004, HostAtomContainerUnlock, void(AtomContainer container, i32 zero));
+HOST_ROUTINE_GIVEN(0x240004, HostPreferenceContainerUnlock, "HostAtomContainerUnlock",
+                   void(AtomContainer container, i32 zero));
 // Copy of the container that is stored under the key, owned by the caller; an error and 0 when
 // there is none.
 HOST_ROUTINE(0x240005, HostStoredSettingsRead, Status(FourCC key, AtomContainer* container));

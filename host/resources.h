@@ -32,10 +32,10 @@ HOST_ROUTINE(0x200008, HostSharedResourceFileOpen, Status(ResFile* file));
 HOST_ROUTINE(0x200009, HostSharedResourceFileClose, void(ResFile file));
 // Opens the resource part of the file that the alias names; 1 = read, 3 = read and write, which
 // makes a missing file.
-HOST_ROUTINE(0x20000A, HostMovieFileOpen,
-             Status(Handle alias, i8 permission, ResFile* file, i32 zero));
+HOST_ROUTINE_GIVEN(0x20000A, HostAliasResourceFileOpen, "HostMovieFileOpen",
+                   Status(Handle alias, i8 permission, ResFile* file, i32 zero));
 // Same as HostComponentResourceFileClose.
-HOST_ROUTINE(0x20000B, HostMovieFileClose, void(ResFile file));
+HOST_ROUTINE_GIVEN(0x20000B, HostAliasResourceFileClose, "HostMovieFileClose", void(ResFile file));
 // Status of the last resource call.
 HOST_ROUTINE(0x20000C, HostResourceError, Status());
 

@@ -13,6 +13,11 @@
 // The library calls it as a function. The stand-in host serves it through the same declaration
 // (standin/routine_table.h), so that a wrong parameter compiles on neither side. The numbers,
 // table << 16 | routine, are this project's own: with another host they become that host's.
+//
+// Where the given name of a routine does not say what it does, HOST_ROUTINE_GIVEN keeps it as a
+// text: a host that lacks the routine shows it, and the maker of another host finds it there.
+//
+//   HOST_ROUTINE_GIVEN(0x040004, HostTrackInsertGap, "HostMediaQuery87", Status(...));
 
 using HostRoutineAddress = void (*)();
 
@@ -120,5 +125,6 @@ struct HostRoutine<Number, R(P..., ...)> {
   }
 };
 
-#define HOST_ROUTINE(number, name, ...) \
-  inline constexpr HostRoutine<number, __VA_ARGS__> name { #name }
+#define HOST_ROUTINE_GIVEN(number, name, given, ...) \
+  inline constexpr HostRoutine<number, __VA_ARGS__> name { given }
+#define HOST_ROUTINE(number, name, ...) HOST_ROUTINE_GIVEN(number, name, #name, __VA_ARGS__)

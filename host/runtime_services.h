@@ -21,7 +21,7 @@ HOST_ROUTINE(0x1D0001, HostCapabilityQuery, Status(FourCC selector, u32* respons
 // 1 when another client has already initialised the host.
 HOST_ROUTINE(0x1D0059, HostRuntimeIsInitialised, Bool8());
 // Gives the host a chance to run during long work; may do nothing.
-HOST_ROUTINE(0x1D0003, HostRuntimeRoutine12, void());
+HOST_ROUTINE_GIVEN(0x1D0003, HostRuntimeIdle, "HostRuntimeRoutine12", void());
 
 // ---- Property listeners ----
 
@@ -69,6 +69,8 @@ HOST_ROUTINE(0x1D000F, HostTimeBaseDispose, void(TimeBase timeBase));
 // ---- Others ----
 
 // Tells the host that the media handler needs no time now.
-HOST_ROUTINE(0x1D0011, HostTimecodeQuery373, void(SchedulingObject object));
+HOST_ROUTINE_GIVEN(0x1D0011, HostSchedulingSuspend, "HostTimecodeQuery373",
+                   void(SchedulingObject object));
 // Tells the host that the media handler needs time.
-HOST_ROUTINE(0x1D0012, HostTimecodeQuery374, void(SchedulingObject object));
+HOST_ROUTINE_GIVEN(0x1D0012, HostSchedulingResume, "HostTimecodeQuery374",
+                   void(SchedulingObject object));

@@ -62,13 +62,17 @@ HOST_ROUTINE(0x2C0002, HostCompressionOptionsSetProperty,
              Status(CompressionOptions options, FourCC propertyClass, FourCC id, u32 size,
                     const void* value));
 // Allows temporal compression.
-HOST_ROUTINE(0x2C0003, HostCompressionOptionsSetFlagA, Status(CompressionOptions options, u8 on));
+HOST_ROUTINE_GIVEN(0x2C0003, HostCompressionOptionsAllowTemporal, "HostCompressionOptionsSetFlagA",
+                   Status(CompressionOptions options, u8 on));
 // Allows frames to be reordered.
-HOST_ROUTINE(0x2C0004, HostCompressionOptionsSetFlagB, Status(CompressionOptions options, u8 on));
+HOST_ROUTINE_GIVEN(0x2C0004, HostCompressionOptionsAllowReordering,
+                   "HostCompressionOptionsSetFlagB", Status(CompressionOptions options, u8 on));
 // Has no effect; callers always set it.
-HOST_ROUTINE(0x2C0005, HostCompressionOptionsSetFlagC, Status(CompressionOptions options, u8 on));
+HOST_ROUTINE_GIVEN(0x2C0005, HostCompressionOptionsSetUnusedFlag, "HostCompressionOptionsSetFlagC",
+                   Status(CompressionOptions options, u8 on));
 // Allows frames to be dropped that are like the one before, which then lasts longer.
-HOST_ROUTINE(0x2C0006, HostCompressionOptionsSetFlagD, Status(CompressionOptions options, u8 on));
+HOST_ROUTINE_GIVEN(0x2C0006, HostCompressionOptionsAllowDropping, "HostCompressionOptionsSetFlagD",
+                   Status(CompressionOptions options, u8 on));
 // Drops a reference; 0 does nothing.
 HOST_ROUTINE(0x2C0007, HostCompressionOptionsRelease, void(CompressionOptions options));
 // Storage for what a codec keeps between passes, in that folder.
@@ -97,7 +101,7 @@ HOST_ROUTINE(0x2C000B, HostCompressionSessionGetProperty,
 // Takes a source frame and scales it to the session's size; in a pass without source frames the
 // buffer is 0. Finished frames go to the callback in this or a later call. Release runs once, when
 // the buffer is no longer needed, but not when the call fails. An error of the callback does not
-// stop the session: the next HostCompressionSessionFrameTimesValue answers it.
+// stop the session: the next HostCompressionSessionDeliverFramesValue answers it.
 HOST_ROUTINE(0x2C000C, HostCompressionSessionEncodeFrameValue,
              Status(CompressionSession session, PixelBuffer buffer, i64 displayTime,
                     i64 displayDuration, u32 validTimes, FrameOptions options,
@@ -109,13 +113,15 @@ HOST_ROUTINE(0x2C000D, HostCompressionSessionEncodeFrame,
                     const FrameReleaseRecord* release, void* sourceRefCon));
 // Delivers frames to the callback: with completeAll 1 all that are pending, else those up to a
 // time. Session 0 answers 0.
-HOST_ROUTINE(0x2C000E, HostCompressionSessionFrameTimesValue,
-             Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
-                    i64 until));
-// Same as HostCompressionSessionFrameTimesValue.
-HOST_ROUTINE(0x2C000F, HostCompressionSessionFrameTimes,
-             Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
-                    i64 until));
+HOST_ROUTINE_GIVEN(0x2C000E, HostCompressionSessionDeliverFramesValue,
+                   "HostCompressionSessionFrameTimesValue",
+                   Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
+                          i64 until));
+// Same as HostCompressionSessionDeliverFramesValue.
+HOST_ROUTINE_GIVEN(0x2C000F, HostCompressionSessionDeliverFrames,
+                   "HostCompressionSessionFrameTimes",
+                   Status(CompressionSession session, u32 completeAll, u32 reserved1, u32 reserved2,
+                          i64 until));
 // Flags of the first pass.
 HOST_ROUTINE(0x2C0010, HostCompressionSessionFirstPassFlags,
              Status(CompressionSession session, u32 reserved, u32* passFlags));
@@ -162,11 +168,14 @@ HOST_ROUTINE(0x2C001D, HostEncodedFrameType, u16(EncodedFrame frame));
 // Its ValidTime bits.
 HOST_ROUTINE(0x2C001E, HostEncodedFrameValidTimes, u32(EncodedFrame frame));
 // Decode duration in the time scale of the session; 0 when the source frame had none.
-HOST_ROUTINE(0x2C001F, HostEncodedFrameTime8Value, i64(EncodedFrame frame));
+HOST_ROUTINE_GIVEN(0x2C001F, HostEncodedFrameDecodeDuration, "HostEncodedFrameTime8Value",
+                   i64(EncodedFrame frame));
 // Display offset; 0 without reordering.
-HOST_ROUTINE(0x2C0020, HostEncodedFrameTime16Value, i64(EncodedFrame frame));
+HOST_ROUTINE_GIVEN(0x2C0020, HostEncodedFrameDisplayOffset, "HostEncodedFrameTime16Value",
+                   i64(EncodedFrame frame));
 // Adds a reference and answers the frame.
-HOST_ROUTINE(0x2C0021, HostEncodedFrameOwner, EncodedFrame(EncodedFrame frame));
+HOST_ROUTINE_GIVEN(0x2C0021, HostEncodedFrameRetain, "HostEncodedFrameOwner",
+                   EncodedFrame(EncodedFrame frame));
 // Drops a reference; 0 does nothing.
 HOST_ROUTINE(0x2C0022, HostEncodedFrameRelease, void(EncodedFrame frame));
 
@@ -200,8 +209,9 @@ HOST_ROUTINE(0x2C0028, HostDecompressionSessionDecodeFrame,
              Status(DecompressionSession session, const void* data, u32 size, FrameOptions options,
                     const FrameTimeRecord* time, void* sourceRefCon));
 // Delivers the decoded frames up to a time.
-HOST_ROUTINE(0x2C0029, HostDecompressionSessionCallValue,
-             Status(DecompressionSession session, i64 time, i32 timeScale, u32 reserved));
+HOST_ROUTINE_GIVEN(0x2C0029, HostDecompressionSessionDeliverFrames,
+                   "HostDecompressionSessionCallValue",
+                   Status(DecompressionSession session, i64 time, i32 timeScale, u32 reserved));
 // Delivers everything that is pending.
 HOST_ROUTINE(0x2C002A, HostDecompressionSessionFlush, Status(DecompressionSession session));
 // Drops the session; 0 does nothing. No callback runs after it.

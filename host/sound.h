@@ -280,10 +280,10 @@ HOST_ROUTINE(0x2D0018, HostSoundConversionClose, Status(SoundConverter converter
 
 // Opens the host's mixer for an output format; flags are 0. It mixes every source that is added to
 // it, and answers selectors 2 to 5 and 257 to 264.
-HOST_ROUTINE(0x2D0019, HostSoundOpenSource,
-             Status(const SoundBufferRecord* output, u32 flags, Instance* source));
+HOST_ROUTINE_GIVEN(0x2D0019, HostSoundMixerOpen, "HostSoundOpenSource",
+                   Status(const SoundBufferRecord* output, u32 flags, Instance* mixer));
 // Closes the head of a chain, which closes its own source, and so on.
-HOST_ROUTINE(0x2D001A, HostSoundCloseSource, Status(Instance head));
+HOST_ROUTINE_GIVEN(0x2D001A, HostSoundChainClose, "HostSoundCloseSource", Status(Instance head));
 
 // ---- AIFF and AIFC records ----
 

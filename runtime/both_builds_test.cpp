@@ -50,7 +50,7 @@ std::vector<Bytes> CompressFrames(Component codec, u32 quality, i32 dataRate,
                                   ImageDescHandle description) {
   constexpr Fixed kGamma = 0x1CCCD;  // 1.8, which makes video codecs convert
   Canvas source(32);
-  HostPixmapSetOption(source.Map(), kGamma);
+  HostPixmapSetGamma(source.Map(), kGamma);
   const FourCC type = SpecOf(codec).subtype;
   u32 room = 0;
   ImageSequence sequence{};

@@ -91,9 +91,9 @@ class EverySettings : public SettingsTest {
     for (const FourCC group : {'vide', 'isiz', 'soun'}) {
       const Atom parent = HostAtomNthChildOfType(container.Get(), 0, group, 1);
       for (Atom atom = 0;
-           parent && HostAtomQuery200(container.Get(), parent, atom, &atom) == 0 && atom != 0;) {
+           parent && HostAtomNextChild(container.Get(), parent, atom, &atom) == 0 && atom != 0;) {
         FourCC type = 0;
-        HostAtomQuery232(container.Get(), atom, &type, nullptr);
+        HostAtomGetTypeAndId(container.Get(), atom, &type, nullptr);
         const Bytes bytes = AtomBytes(container.Get(), atom);
         if (std::ranges::count(bytes, 0) != std::ssize(bytes)) held[type] = bytes;
       }

@@ -52,9 +52,9 @@ bool CodecChoiceDiffers(Instance settings, Component codec, FourCC componentType
 
 bool ReadLegacyPreference() {
   AtomContainer preferences = nullptr;
-  if (HostAtomContainerLock(&preferences) != kSuccess || !preferences) return false;
+  if (HostPreferenceContainerLock(&preferences) != kSuccess || !preferences) return false;
   const auto stored = AtomBytesInPlace(preferences, AtomAt(preferences, {'legc'}));
   const bool wanted = stored && stored->size() == 4 && LoadLittle<u32>(stored->data()) != 0;
-  HostAtomContainerUnlock(preferences, 0);
+  HostPreferenceContainerUnlock(preferences, 0);
   return wanted;
 }

@@ -58,8 +58,8 @@ HOST_ROUTINE(0x7F0202, StandInMakeEffect,
 // Decompressors get their data through a data-loading procedure, each time exactly what they ask
 // for, in memory that ends there; 0 gives them whole frames again.
 HOST_ROUTINE(0x7F0009, StandInLoadDataInPieces, void(Bool8 on));
-// A value of compression options, as it was set; the flags A to D are class 'flag', ids 'A   ' to
-// 'D   ', one byte each.
+// A value of compression options, as it was set; those with a routine of their own are class
+// 'flag', ids 'temp', 'reor', 'none' and 'drop', one byte each.
 HOST_ROUTINE(0x7F000A, StandInReadCompressionOption,
              Status(struct CompressionOptionsRecord* options, FourCC propertyClass, FourCC id,
                     u32 size, void* value));
@@ -68,7 +68,7 @@ HOST_ROUTINE(0x7F000B, StandInPassFolder, const char*(struct MultiPassStorageRec
 // Compressed frames whose client gave a completion procedure are completed by HostSequenceTask, the
 // source first, then the destination; 0 completes them at once again.
 HOST_ROUTINE(0x7F000C, StandInCompleteFramesLater, void(Bool8 on));
-// The container that HostAtomContainerLock hands out, which stays the test's; 0 = none.
+// The container that HostPreferenceContainerLock hands out, which stays the test's; 0 = none.
 HOST_ROUTINE(0x7F000D, StandInSetPreferences, void(AtomContainer container));
 // Takes a component out of the registry, unless it has instances.
 HOST_ROUTINE(0x7F000F, StandInUnregisterComponent, void(Component component));

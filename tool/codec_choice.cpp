@@ -38,7 +38,7 @@ Status LiftDataRate(Instance video) {
 // Full colour, as far as the codec has it; 0 leaves the choice to the host.
 i16 DepthFor(FourCC codec) {
   CodecTraits traits{};
-  HostCodecGetName(&traits, codec, 0);
+  HostCodecGetTraits(&traits, codec, 0);
   if (traits.depthFlags & CodecTraits::kDepth24) return 24;
   return traits.depthFlags & CodecTraits::kDepth16 ? 16 : 0;
 }
@@ -91,8 +91,8 @@ Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
   if (const Status status = change(choice, component.Get())) return status;
   if (const Status status = CallStdCompressionGetSettingsAtoms(component.Get(), changed.Out()))
     return status;
-  return HostAtomQuery21c(atoms, RootAtom(atoms, group), changed.Get(),
-                          RootAtom(changed.Get(), group));
+  return HostAtomReplace(atoms, RootAtom(atoms, group), changed.Get(),
+                         RootAtom(changed.Get(), group));
 }
 
 // Exporters that compress no sequence keep their frame rate in a group of its own.

@@ -36,7 +36,7 @@ constexpr Option<CodecChoice> kOptions[] = {
 void KeepSoundOf(Movie movie, CodecChoice& choice) {
   choice.movie = movie;
   StreamFormatRecord format{};
-  HostTrackGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
+  HostMovieObjectGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
   choice.sampleRate =
       format.sampleRate < 65536 ? static_cast<u32>(format.sampleRate * 65536) : 48000u << 16;
   const u32 channels = exporting::IsPanned(movie, nullptr) ? 2 : format.channelsPerFrame;

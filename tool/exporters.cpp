@@ -42,7 +42,7 @@ Status ChooseImages(Instance exporter, Instance images) {
     if (const Atom group = HostAtomNthChildOfType(ofImages.Get(), 0, 'vide', 1)) {
       Atom copy = 0;
       HostAtomAddChild(atoms.Get(), 0, 'vide', 1, 0, 0, nullptr, &copy);
-      if (const Status status = HostAtomQuery21c(atoms.Get(), copy, ofImages.Get(), group))
+      if (const Status status = HostAtomReplace(atoms.Get(), copy, ofImages.Get(), group))
         return status;
     }
   return CallMovieExporterSetSettings(exporter, atoms.Get());

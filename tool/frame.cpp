@@ -24,7 +24,7 @@ Status Draw(Movie movie, const Rect& box, std::vector<u8>& ppm) {
     HostOffscreenRelease(world);
   });
   HostMovieSetDrawTarget(movie, world, nullptr);
-  if (const Status status = HostMovieResetMatrix(movie, 0, 0)) return status;
+  if (const Status status = HostMovieIdle(movie, 0, 0)) return status;
   const PixMap& map = **HostOffscreenPixmap(world);
   ppm = PpmOf(static_cast<const u8*>(map.base), HostPixmapRowBytes(&map), WidthOf(box),
               HeightOf(box));

@@ -93,7 +93,8 @@ std::optional<DialogAnswer> AskForAudioSettings(Instance settings, const char* f
   const Movie movie = owner.get();
   if (file && !movie) return std::nullopt;
   StreamFormatRecord sound{};
-  if (HostTrackGetProperty(movie, 'audi', 'sasd', sizeof sound, &sound, nullptr) == kSuccess) {
+  if (HostMovieObjectGetProperty(movie, 'audi', 'sasd', sizeof sound, &sound, nullptr) ==
+      kSuccess) {
     sound.formatFlags = StreamFormatRecord::kSigned | StreamFormatRecord::kPacked;
     sound.bitsPerChannel = 16;
     HostPcmFormatFillOut(&sound);

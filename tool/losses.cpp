@@ -61,8 +61,7 @@ std::optional<Film> FilmIn(Movie movie) {
     const OwnedHandle description = DescriptionIn(track);
     if (!description || seconds <= 0) return;
     const Media media = HostTrackMedia(track);
-    const f64 mediaSeconds =
-        f64(HostWideResultQuery2044dValue(media)) / HostMediaGetTimeScale(media);
+    const f64 mediaSeconds = f64(HostMediaGetDuration64(media)) / HostMediaGetTimeScale(media);
     film.rate = std::max(film.rate, HostMediaGetSampleCount(media) / mediaSeconds);
     film.seconds = std::max(film.seconds, seconds);
     film.width = std::max<i32>(film.width, DescriptionOf(description.Get()).width);
@@ -85,8 +84,8 @@ FourCC SoundCodecOf(Movie movie) {
 std::optional<Sound> SoundIn(Movie movie) {
   StreamFormatRecord format{};
   Sound sound;
-  if (HostTrackGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr) ||
-      HostTrackGetProperty(movie, 'audi', 'mssz', sizeof sound.bits, &sound.bits, nullptr))
+  if (HostMovieObjectGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr) ||
+      HostMovieObjectGetProperty(movie, 'audi', 'mssz', sizeof sound.bits, &sound.bits, nullptr))
     return std::nullopt;
   sound.rate = format.sampleRate;
   sound.channels = format.channelsPerFrame;

@@ -20,7 +20,7 @@ i32 MovieScaleFor(const std::vector<Media>& all) {
   for (const Media media : all) {
     const i32 own = HostMediaGetTimeScale(media);
     scale = std::min(std::lcm(scale, i64{own}), kLargest);
-    seconds = std::max(seconds, HostWideResultQuery2044dValue(media) / own + 1);
+    seconds = std::max(seconds, HostMediaGetDuration64(media) / own + 1);
   }
   return scale < kLargest / seconds ? static_cast<i32>(scale) : HostMediaGetTimeScale(all[0]);
 }
@@ -30,8 +30,8 @@ i32 MovieScaleFor(const std::vector<Media>& all) {
 NewMovieFile::NewMovieFile(const char* name) : folder_(PathOf(name)), movie_(HostMovieCreate(0)) {
   OwnedHandle file;
   Note(folder_.Error()) && Note(AliasOfFile(PathText(folder_.File()), file)) &&
-      Note(HostImportFinish(file.Get(), 'alis', nullptr, nullptr, nullptr, nullptr, kDataWrite,
-                            handler_.Out())) &&
+      Note(HostDataHandlerOpenWithRef(file.Get(), 'alis', nullptr, nullptr, nullptr, nullptr,
+                                      kDataWrite, handler_.Out())) &&
       Note(CallDataHandlerOpenForWrite(handler_.Get())) &&
       Note(CallDataHandlerWrite(handler_.Get(), kMovieFileHeader.data(), 0, kMovieFileHeader.size(),
                                 nullptr, nullptr)) &&
@@ -64,7 +64,7 @@ void NewMovieFile::PlaceSamples() {
     all.push_back(HostTrackMedia(track));
   HostMovieSetTimeScale(movie_.get(), MovieScaleFor(all));
   for (const Media media : all)
-    Note(HostTrackInsertMedia(HostTrackQuery61(media), 0, 0, HostWideResultQuery2044dValue(media),
+    Note(HostTrackInsertMedia(HostMediaGetTrack(media), 0, 0, HostMediaGetDuration64(media),
                               kNormalRate));
 }
 

@@ -189,7 +189,7 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 
 ComponentResult IsBusy(Compressor* compressor, ImageSequence) {
   if (compressor->bandsUnderWay == 0) return 0;
-  HostRuntimeRoutine12();
+  HostRuntimeIdle();
   return 1;
 }
 

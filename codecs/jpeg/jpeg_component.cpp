@@ -176,8 +176,8 @@ std::optional<SourceFormat> SourceFormatOf(const PixMap& map) {
 bool Suits(std::span<const u8> iccProfile, i16 depth) {
   if (iccProfile.empty()) return false;
   u8 suits = 0;
-  HostCodecHelperCall(NewHandle(iccProfile).Get(), 0, depth == kGrayDepth ? kGrayDepth : 24,
-                      &suits);
+  HostIccProfileFitsDepth(NewHandle(iccProfile).Get(), 0, depth == kGrayDepth ? kGrayDepth : 24,
+                          &suits);
   return suits;
 }
 

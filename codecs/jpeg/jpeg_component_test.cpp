@@ -246,7 +246,7 @@ TEST_F(JpegComponent, MotionJpegTellsItsFields) {
 }
 
 TEST_F(JpegComponent, PassesOnTheGammaOfTheSource) {
-  HostPixmapSetOption(HostOffscreenPixmap(source_), 0x00023333);
+  HostPixmapSetGamma(HostOffscreenPixmap(source_), 0x00023333);
   Compress('jpeg', 24);
   OwnedHandle gamma;
   ASSERT_EQ(HostImageDescGetExtension(description_.Get(), gamma.Out(), 'gama', 1), kSuccess);
@@ -255,7 +255,7 @@ TEST_F(JpegComponent, PassesOnTheGammaOfTheSource) {
 
 TEST_F(JpegComponent, DescribesAPictureOnceHoweverOftenItIsAsked) {
   const PixMapHandle map = HostOffscreenPixmap(source_);
-  HostPixmapSetOption(map, 0x18000);
+  HostPixmapSetGamma(map, 0x18000);
   Compress('mjpa', 24);
   BandCapabilities capabilities{};
   FrameCompressRequest request{};
@@ -384,7 +384,7 @@ TEST_F(JpegComponent, AnswersForItsSubtype) {
                                    {'avr ', "Motion JPEG A as 'avr '"},
                                    {'dmb1', "Motion JPEG A as 'dmb1'"}}) {
     CodecTraits traits;
-    EXPECT_EQ(HostCodecGetName(&traits, type, 0), kSuccess);
+    EXPECT_EQ(HostCodecGetTraits(&traits, type, 0), kSuccess);
     EXPECT_EQ(TextOf(traits.name), name);
   }
 }

@@ -14,23 +14,23 @@ class ColourLookupObject {
   ColourLookupObject& operator=(const ColourLookupObject&) = delete;
   ~ColourLookupObject() {
     Unlock();
-    HostCodecBufferRelease(object_);
+    HostColourLookupRelease(object_);
   }
 
   // Makes the object for the current destination, or brings it up to date.
   Status Update() {
     const bool wasLocked = locked_;
     Unlock();
-    const Status status = HostCodecBufferNew(0, 0, &object_, 0, 0);
+    const Status status = HostColourLookupNew(0, 0, &object_, 0, 0);
     if (wasLocked) Lock();
     return status;
   }
 
   void Lock() {
-    if (object_ && !locked_) locked_ = HostCodecBufferLock(object_, 1) == kSuccess;
+    if (object_ && !locked_) locked_ = HostColourLookupLock(object_, 1) == kSuccess;
   }
   void Unlock() {
-    if (locked_) HostCodecBufferLock(object_, 0);
+    if (locked_) HostColourLookupLock(object_, 0);
     locked_ = false;
   }
 

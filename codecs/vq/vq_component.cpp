@@ -142,7 +142,7 @@ ComponentResult BandCompress(Compressor* compressor, FrameCompressRequest* reque
 
 // A frame is done when its call returns, so there is never one to wait for.
 ComponentResult Busy(Compressor*) {
-  HostRuntimeRoutine12();
+  HostRuntimeIdle();
   return kSuccess;
 }
 

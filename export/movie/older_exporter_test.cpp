@@ -79,7 +79,7 @@ TEST_F(OlderExporterTest, CopiesOnlyAnUntouchedSingleTrack) {
 
 TEST_F(OlderExporterTest, WritesTheSamplesThatTheOtherWrites) {
   AddPictureTrack(movie_.get());
-  HostMediaQuery87(AddSoundTrack(movie_.get(), TestTone(44100)), 300, 450);
+  HostTrackInsertGap(AddSoundTrack(movie_.get(), TestTone(44100)), 300, 450);
   HostTrackCreateMedia(HostMovieAddTrack(movie_.get(), 0, 0, kFullVolume), 'soun', 44100, nullptr,
                        0);  // and one that holds nothing
   const auto samples = [&] {

@@ -54,7 +54,7 @@ u32 ChannelsOf(const ChannelLayout& layout) {
 Status GetUsualLayout(const StreamFormatRecord& format, ChannelLayout& layout) {
   u32 size = 0;
   ChannelLayoutRecord* made = nullptr;
-  if (const Status status = HostAudioQuery505(&format, &size, &made)) return status;
+  if (const Status status = HostChannelLayoutForFormat(&format, &size, &made)) return status;
   const Owned<void*, HostBlockRelease> block(made);
   const auto* bytes = static_cast<const u8*>(block.Get());
   layout.assign(bytes, bytes + (made ? size : 0));
@@ -124,7 +124,7 @@ Status CountDiscreteChannels(Movie movie, Track track, u32& channels) {
 }
 
 Status GetSummaryFormat(Movie movie, StreamFormatRecord& format) {
-  return HostTrackGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
+  return HostMovieObjectGetProperty(movie, 'audi', 'sasd', sizeof format, &format, nullptr);
 }
 
 u32 PreferredSampleRate(Movie movie) {

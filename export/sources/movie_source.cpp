@@ -140,8 +140,8 @@ Status MovieSource::TurnToOwnCopy() {
 
   MemoryWatch watch;
   const auto carryOver = [&](FourCC propertyClass, FourCC id, auto value) {
-    if (watch(HostTrackGetProperty(movie_, propertyClass, id, sizeof value, &value, nullptr)))
-      watch(HostTrackSetProperty(copy_.get(), propertyClass, id, sizeof value, &value));
+    if (watch(HostMovieObjectGetProperty(movie_, propertyClass, id, sizeof value, &value, nullptr)))
+      watch(HostMovieObjectSetProperty(copy_.get(), propertyClass, id, sizeof value, &value));
   };
   carryOver('visu', 'apmd', FourCC{});
   carryOver('audi', 'aucp', Bool8{});

@@ -101,7 +101,7 @@ class RenderingSource final : public VideoSource {
     HostMovieUpdate(movie_);
     const TimeRecord at{time, scale_, nullptr};
     HostMovieSetTime(movie_, &at);
-    return HostMovieResetMatrix(movie_, 0, 0);
+    return HostMovieIdle(movie_, 0, 0);
   }
 
   const FourCC pixelFormat_;

@@ -36,7 +36,7 @@ class SampleSource final : public VideoSource {
       HostTrackFindNextTime(track_, kNextEdit, from, kNormalRate, &next, nullptr);
       const i32 until = next >= 0 ? next : HostTrackGetDuration(track_);
       if (until <= start_) continue;
-      if (!isWhole(from) || !isWhole(until) || HostTrackTimeQuery(track_, from) > kNormalRate)
+      if (!isWhole(from) || !isWhole(until) || HostTrackRateAt(track_, from) > kNormalRate)
         return false;
     }
     return true;
@@ -123,7 +123,7 @@ class SampleSource final : public VideoSource {
       HostMediaGetSampleDescription(HostTrackMedia(track_), earlier, other.Get());
       Bool8 same = 0;
       if (watch(HostMovieError()) && fits(DescriptionOf(other.Get())) &&
-          watch(HostSequenceFrameCheck(sequence.Get(), other.Get(), &same)) && same)
+          watch(HostSequenceIsDescriptionEquivalent(sequence.Get(), other.Get(), &same)) && same)
         index = earlier;
     }
     return watch.Failure();

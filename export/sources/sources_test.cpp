@@ -169,7 +169,7 @@ TEST_F(SourcesTest, FramesWithinAStillLastAsLongAsAllOthers) {
 TEST_F(SourcesTest, TellsWhichPartOfItsFramesTheMovieShows) {
   AddPictureTrack(movie_.get());
   const FourCC clean = 'clea';
-  HostTrackSetProperty(movie_.get(), 'visu', 'apmd', sizeof clean, &clean);
+  HostMovieObjectSetProperty(movie_.get(), 'visu', 'apmd', sizeof clean, &clean);
   for (const Bool8 renders : {0, 1}) {
     Set('vcom', renders);
     ASSERT_EQ(Open('vide'), kSuccess);
@@ -180,7 +180,7 @@ TEST_F(SourcesTest, TellsWhichPartOfItsFramesTheMovieShows) {
 TEST_F(SourcesTest, AFilmTooLongForItsMediasScaleCountsLikeItsMovie) {
   const Track track =
       AddPictureTrack(movie_.get(), {.count = 2, .duration = 45000, .timeScale = 90000});
-  HostMediaSet8b(track, 0, 600, 600 * 7 * 3600);
+  HostTrackScaleSegment(track, 0, 600, 600 * 7 * 3600);
   for (const Bool8 renders : {0, 1}) {
     Set('vcom', renders);
     ASSERT_EQ(Open('vide', nullptr, 600 * 4 * 3600, 600 * 3600), kSuccess);
@@ -202,9 +202,10 @@ TEST_F(SourcesTest, CountsMoreFinelyThanTheMediaWhereItMust) {
       {"as it is", 25, 600, nothing, 48, 25, 6},
       {"a media of 600", 600, 600, nothing, 1, 600, 7},
       {"from within a slide on", 1, 600, nothing, 350, 600, 8},
-      {"slides from within a second on", 1, 600, [](Track t) { HostMediaQuery87(t, 0, 350); }, 0,
+      {"slides from within a second on", 1, 600, [](Track t) { HostTrackInsertGap(t, 0, 350); }, 0,
        600, 9},
-      {"at double speed", 1, 600, [](Track t) { HostMediaSet8b(t, 0, 4800, 2400); }, 0, 600, 8},
+      {"at double speed", 1, 600, [](Track t) { HostTrackScaleSegment(t, 0, 4800, 2400); }, 0, 600,
+       8},
       {"in milliseconds", 24, 1000, nothing, 0, 1008, 8},
       {"frames of another length", 25, 600, nothing, 0, 600, 8, 15 << 16},
       {"frames of twice the length", 25, 600, nothing, 0, 25, 8, 25 << 15},
@@ -355,7 +356,7 @@ TEST_F(SourcesTest, ASoundTrackOfNothingButAGapCountsAsNone) {
   AddPictureTrack(movie_.get());
   const Track gap = HostMovieAddTrack(movie_.get(), 0, 0, kFullVolume);
   HostTrackCreateMedia(gap, 'soun', 44100, nullptr, 0);
-  HostMediaQuery87(gap, 0, 240);
+  HostTrackInsertGap(gap, 0, 240);
   ASSERT_EQ(HostTrackGetDuration(gap), 240);
   EXPECT_EQ(Open('soun'), kNoTrack);
   for (const FourCC format : {'MooV', 'VfW ', 'dvc!'}) {
@@ -392,7 +393,8 @@ TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
   for (const std::vector<u8>& description : {alike, TestImageDescription('raw ', 16, 48, 24)})
     HostMediaAddSampleData(HostTrackMedia(track), picture.data(), static_cast<u32>(picture.size()),
                            24, 0, NewHandle(description).Get(), 1, 0, nullptr);
-  HostMediaDo1d0(HostTrackMedia(track), 2, NewHandle(SampleDescriptionOf(track)).Get());
+  HostMediaSetSampleDescription(HostTrackMedia(track), 2,
+                                NewHandle(SampleDescriptionOf(track)).Get());
   HostTrackInsertMedia(track, 60, 24, 48, kNormalRate);
 
   ASSERT_EQ(Open('vide', track), kSuccess);
@@ -404,7 +406,7 @@ TEST_F(SourcesTest, AGapIsAnEmptyPictureAndLikeDescriptionsAreOne) {
 
 TEST_F(SourcesTest, ThePictureBehindAShortGapBeginsWithIt) {
   const Track track = AddPictureTrack(movie_.get(), {.count = 2});
-  HostMediaQuery87(track, 0, 30);
+  HostTrackInsertGap(track, 0, 30);
   for (const Bool8 renders : {0, 1}) {
     Set('vcom', renders);
     for (const i32 start : {0, 20}) {
@@ -415,7 +417,7 @@ TEST_F(SourcesTest, ThePictureBehindAShortGapBeginsWithIt) {
       EXPECT_TRUE(PictureAt(source_, 0) == PictureAt(source_, 53 - start));
     }
   }
-  HostMediaQuery87(track, 0, 1);
+  HostTrackInsertGap(track, 0, 1);
   ASSERT_EQ(Open('vide', nullptr, 20), kSuccess);
   EXPECT_EQ(Fetch(0).sampleDuration, 11u) << "the whole gap is too long";
 }
@@ -423,7 +425,7 @@ TEST_F(SourcesTest, ThePictureBehindAShortGapBeginsWithIt) {
 TEST_F(SourcesTest, AShortGapMayLieBetweenTwoTracks) {
   const TestPictures one{.count = 1};
   AddPictureTrack(movie_.get(), one);
-  HostMediaQuery87(AddPictureTrack(movie_.get(), one), 0, 25);
+  HostTrackInsertGap(AddPictureTrack(movie_.get(), one), 0, 25);
   ASSERT_EQ(Open('vide'), kSuccess);
   EXPECT_EQ(Ask<i64>('frco'), 2);
   EXPECT_EQ(Fetch(24).sampleDuration, 25u);
@@ -572,7 +574,7 @@ TEST_F(SourcesTest, WhatAClientChangesWhileASourceIsOpenStays) {
   const Track small = AddPictureTrack(movie_.get(), {.width = 8, .height = 8});
   const Track large = AddPictureTrack(movie_.get());
   const Bool8 no = 0;
-  HostTrackSetProperty(HostTrackMedia(small), 'trak', 'suff', 1, &no);
+  HostMovieObjectSetProperty(HostTrackMedia(small), 'trak', 'suff', 1, &no);
   ASSERT_EQ(Open('vide', small), kSuccess);
   Fetch(0);
   HostTrackSetEnabled(large, false);
@@ -597,7 +599,7 @@ TEST_F(SourcesTest, DrawsOnlyTheTrackThatWasAskedForAndPutsAllBack) {
       AddPictureTrack(movie_.get(), {.width = 8, .height = 8, .duration = 1, .timeScale = 7});
   const Track large = AddPictureTrack(movie_.get());
   const Bool8 no = 0;
-  HostTrackSetProperty(HostTrackMedia(small), 'trak', 'suff', 1, &no);
+  HostMovieObjectSetProperty(HostTrackMedia(small), 'trak', 'suff', 1, &no);
   HostMovieSetTimeValue(movie_.get(), 100);
 
   ASSERT_EQ(Open('vide', small), kSuccess);
@@ -719,7 +721,7 @@ TEST_F(SourcesTest, TextComesSampleBySampleFromWhereItsTrackBegins) {
   const std::vector<u8> description{16, 0, 0, 0, 't', 'x', 'e', 't', 0, 0, 0, 0, 0, 0, 0, 0};
   const Track text =
       AddTrackOf(movie_.get(), 'text', 100, description, {{{'a'}, 10}, {{'b', 'c'}, 30}});
-  HostMediaQuery87(text, 0, 60);
+  HostTrackInsertGap(text, 0, 60);
   const exporting::Selection all{movie_.get(), nullptr, 0, INT32_MAX};
 
   exporting::OwnedSource source;

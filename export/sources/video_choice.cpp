@@ -21,7 +21,7 @@ bool SamplesSuffice(Track track) {
 // The one video track whose samples are all that the movie shows, if there is such a one.
 Track SufficientTrack(Movie movie) {
   Bool8 suffices = 0;
-  HostTrackGetProperty(movie, 'moov', 'vsuf', sizeof suffices, &suffices, nullptr);
+  HostMovieObjectGetProperty(movie, 'moov', 'vsuf', sizeof suffices, &suffices, nullptr);
   const Tracks tracks = EnabledTracksOfType(movie, 'vide');
   return suffices && !tracks.empty() ? tracks.front() : nullptr;
 }
@@ -66,9 +66,9 @@ bool IsMasked(Movie movie, Track track) {
     if (!mask && HostMovieError() == kOutOfMemory) throw std::bad_alloc();
     return static_cast<bool>(mask);
   };
-  return isThere(OwnedRegion(HostMovieQuery100(movie))) ||
-         isThere(OwnedRegion(HostTrackQuery102(track))) ||
-         isThere(Owned<PixMapHandle, HostTrackDo14a>(HostTrackQuery115(track)));
+  return isThere(OwnedRegion(HostMovieGetClip(movie))) ||
+         isThere(OwnedRegion(HostTrackGetClip(track))) ||
+         isThere(Owned<PixMapHandle, HostMatteRelease>(HostTrackGetMatte(track)));
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ Status FrameDecoder::Decode(std::span<const u8> data, const TimedFrame& frame) {
           &at, &pending))
     return status;
   const Status status =
-      HostDecompressionSessionCallValue(session_.Get(), frame.time, timeScale_, 0);
+      HostDecompressionSessionDeliverFrames(session_.Get(), frame.time, timeScale_, 0);
   return failure_ ? failure_ : status;
 }
 

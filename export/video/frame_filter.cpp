@@ -21,7 +21,7 @@ Status FrameFilter::Begin(AtomContainer effect, FourCC pixelFormat, const Rect& 
   const Status named = AddNumberAtom(effect, 0, 'src ', kSourceName);
   if (named != kSuccess && named != kAtomExists) return named;
 
-  if (const Status status = HostSequenceImageDescGet(EffectTypeOf(effect), description_.Out()))
+  if (const Status status = HostImageDescFromEffect(EffectTypeOf(effect), description_.Out()))
     return status;
   DescriptionOf(description_.Get()).width = static_cast<i16>(bounds.right - bounds.left);
   DescriptionOf(description_.Get()).height = static_cast<i16>(bounds.bottom - bounds.top);
@@ -35,7 +35,7 @@ Status FrameFilter::Begin(AtomContainer effect, FourCC pixelFormat, const Rect& 
   clock_.Reset(HostTimeBaseCreate());
   if (!clock_) return kOutOfMemory;
   HostTimeBaseSetRate(clock_.Get(), 0);
-  return HostSequenceAttach(sequence_.Get(), clock_.Get());
+  return HostSequenceSetTimeBase(sequence_.Get(), clock_.Get());
 }
 
 Status FrameFilter::SetSource(ImageDescHandle description) {

@@ -181,7 +181,7 @@ class SessionWriter final : public VideoWriter {
   Status EndOfFrames() override {
     if (const Status status = EndDecoding()) return status;
     if (sawDamage_ && !sawWholeFrame_) return kDamagedData;
-    const Status status = HostCompressionSessionFrameTimesValue(session_.Get(), 1, 0, 0, time_);
+    const Status status = HostCompressionSessionDeliverFramesValue(session_.Get(), 1, 0, 0, time_);
     return failure_ ? failure_ : status;
   }
 
@@ -239,9 +239,9 @@ class SessionWriter final : public VideoWriter {
     const u32 valid = HostEncodedFrameValidTimes(frame);
     return output_.Write(
         {.data = {static_cast<const u8*>(HostEncodedFrameData(frame)), HostEncodedFrameSize(frame)},
-         .duration = valid & kValidDecodeDuration ? HostEncodedFrameTime8Value(frame) : 0,
+         .duration = valid & kValidDecodeDuration ? HostEncodedFrameDecodeDuration(frame) : 0,
          .flags = static_cast<u16>(HostEncodedFrameSampleFlags(frame)),
-         .displayOffset = valid & kValidDisplayOffset ? HostEncodedFrameTime16Value(frame) : 0});
+         .displayOffset = valid & kValidDisplayOffset ? HostEncodedFrameDisplayOffset(frame) : 0});
   }
 
   const SessionChoice choice_;

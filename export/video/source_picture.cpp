@@ -48,7 +48,7 @@ Status SourcePicture::BeginDecoding(const VideoSettings& video, ImageDescHandle 
   if (const Status status = NewErasedOffscreen(format, bounds, world_)) return status;
 
   Matrix scaling{};
-  HostMatrixTransformRect(&scaling, &whole, &bounds);
+  HostMatrixFromRects(&scaling, &whole, &bounds);
   if (const Status status = HostSequenceDecompressBeginWithData(
           decoder_.Out(), description, first.data(), static_cast<u32>(first.size()), world_.Get(),
           nullptr, nullptr, &scaling, kDitherMode, nullptr, 0, accuracy, 0))
@@ -69,7 +69,7 @@ Status SourcePicture::Show(std::span<const u8> frame) {
   if (rowBytes < (i64{map.bounds.right} * map.pixelSize + 7) / 8) return kDamagedData;
   (map.version == kBaseIsHandle ? *static_cast<Handle>(map.base) : map.base) =
       const_cast<u8*>(frame.data());
-  return HostPixmapFrameOp(Pixels(), static_cast<i32>(rowBytes));
+  return HostPixmapSetRowBytes(Pixels(), static_cast<i32>(rowBytes));
 }
 
 }  // namespace exporting

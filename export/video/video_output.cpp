@@ -136,7 +136,7 @@ Status VideoOutput::Finish() {
   if (!track_) return kSuccess;
   if (const Status status = Flush()) return status;
   if (ofSession_)
-    if (const Status status = HostExportDo51a(track_.media, 0)) return status;
+    if (const Status status = HostMediaEditsPrepareClose(track_.media, 0)) return status;
   if (const Status status = track_.Place()) return status;
   HostTrackPrepareInsert(track_.track, 0);
   if (video_.isChapterTrack) HostTrackSetEnabled(track_.track, false);

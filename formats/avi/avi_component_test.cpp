@@ -169,7 +169,7 @@ TEST_F(AviExport, PicturesThatAreHeldOrWereCutLeaveTheRate) {
 
 TEST_F(AviExport, AShortGapBeforeAFilmOrACutLeavesItsRate) {
   const OwnedMovie movie = NewTestMovie();
-  HostMediaQuery87(AddPictureTrack(movie.get()), 0, 10);
+  HostTrackInsertGap(AddPictureTrack(movie.get()), 0, 10);
   for (const i32 start : {0, 30}) {
     ASSERT_EQ(Export(movie.get(), nullptr, start), kSuccess);
     EXPECT_EQ(Walk().frameMicroseconds, 40000) << start;

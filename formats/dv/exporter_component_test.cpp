@@ -445,7 +445,8 @@ TEST_F(DvExporter, FieldsAreNotMixedWhereATapeGetsAnotherHeight) {
       for (int track = 0; track < (way == kJoinedClips ? 2 : 1); ++track)
         AddTrackOf(movie.get(), 'vide', 600, description, {{picture, 24}},
                    c.aspect.horizontal == 1 ? 640 : 0);
-      HostTrackSetProperty(movie.get(), 'visu', 'apmd', sizeof c.apertureMode, &c.apertureMode);
+      HostMovieObjectSetProperty(movie.get(), 'visu', 'apmd', sizeof c.apertureMode,
+                                 &c.apertureMode);
 
       SetAtom(0, 'scam', {c.scaling, c.scaling + 4});
       Choose(c.kind, 48000);
@@ -547,7 +548,7 @@ TEST_F(DvExporter, SettingsAreSetAsPropertiesAndStoredAsAtoms) {
                                     {'prog', {1}},
                                     {'16x9', {0}},
                                     {'scam', Bytes(4)}}) {
-    HostAtomQuery200(atoms.Get(), 0, atom, &atom);
+    HostAtomNextChild(atoms.Get(), 0, atom, &atom);
     EXPECT_EQ(atom, HostAtomChildWithId(atoms.Get(), 0, type, 1));
     EXPECT_EQ(AtomBytes(atoms.Get(), atom), bytes);
   }

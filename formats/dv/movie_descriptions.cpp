@@ -18,7 +18,7 @@ Status DescribePictures(const StreamKind& kind, OwnedHandle& description) {
   ImageFormatDesc record =
       PlainImageDescription(kind.CodecType(), kPictureWidth, PictureHeight(kind.system), 24);
   record.spatialQuality = kNormalQuality;
-  if (CodecTraits traits{}; HostCodecGetName(&traits, record.codecType, 0) == kSuccess)
+  if (CodecTraits traits{}; HostCodecGetTraits(&traits, record.codecType, 0) == kSuccess)
     std::ranges::copy(traits.name, record.name);
   description = NewHandle(settings::BytesOfValue(record));
 
@@ -62,7 +62,7 @@ void StoreRecording(Movie movie, const Recording& recording) {
   text.append(recording.hasDate && recording.hasTime ? " " : "").append(TextOf(time));
   OwnedHandle item;
   if (HostHandleFromBytes(text.data(), item.Out(), static_cast<u32>(text.size())) == kSuccess)
-    HostUserDataRemoveItem(HostMovieGetUserData(movie), item.Get(), kDayOfMaking, 1, 0);
+    HostUserDataSetTextItem(HostMovieGetUserData(movie), item.Get(), kDayOfMaking, 1, 0);
 }
 
 }  // namespace dv

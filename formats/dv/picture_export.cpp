@@ -104,7 +104,8 @@ class SessionRoad final : public PictureRoad {
   Status Encode(PixelBuffer pixels, i64 time, i64 duration, u32 validTimes) {
     Status status = HostCompressionSessionEncodeFrame(encoder_.Get(), pixels, time, duration,
                                                       validTimes, nullptr, nullptr, nullptr);
-    if (status == kSuccess) status = HostCompressionSessionFrameTimes(encoder_.Get(), 1, 0, 0, 0);
+    if (status == kSuccess)
+      status = HostCompressionSessionDeliverFrames(encoder_.Get(), 1, 0, 0, 0);
     return status ? status : failure_;
   }
 

@@ -153,7 +153,7 @@ struct TrackMaker {
     HostTrackSetEnabled(track, true);
     if (const Status status = AddFrames(media, description, nextDuration)) return status;
     HostTrackPrepareInsert(track, 0);
-    return HostTrackInsertMedia(track, time, 0, HostWideResultQuery2044dValue(media), kNormalRate);
+    return HostTrackInsertMedia(track, time, 0, HostMediaGetDuration64(media), kNormalRate);
   }
 
   // A few frames at a time, which hosts take for chunks.
@@ -165,7 +165,8 @@ struct TrackMaker {
       u32 count = 0;
       while (count < kTogether && frame < frames)
         references[count++] = {stream.OffsetOf(frame++), size, nextDuration(), 1, 0};
-      if (const Status status = HostMediaDo2e8(media, description, count, references, nullptr))
+      if (const Status status =
+              HostMediaAddSampleReferences64(media, description, count, references, nullptr))
         return status;
     }
     return kSuccess;

@@ -36,7 +36,7 @@ OwnedHandle NewDescription(const FileHeader& header) {
   ImageFormatDesc description = PlainImageDescription('flic', header.width, header.height, 24);
   description.vendor = 'brnl';
   description.temporalQuality = description.spatialQuality = kMiddleQuality;
-  if (CodecTraits traits{}; HostCodecGetName(&traits, 'flic', 0) == kSuccess)
+  if (CodecTraits traits{}; HostCodecGetTraits(&traits, 'flic', 0) == kSuccess)
     std::ranges::copy(traits.name, description.name);
   return NewHandle(settings::BytesOfValue(description));
 }
@@ -49,8 +49,8 @@ Status AddSamples(Media media, const FileHeader& header, const Index& index) {
   for (const IndexedFrame& frame : index.frames)
     references.push_back({frame.offset, frame.size, frame.duration, 1,
                           frame.isKey ? u16{0} : u16{kSampleNotKeyFrame}});
-  return HostMediaQuery1f7(media, description.Get(), static_cast<u32>(references.size()),
-                           references.data(), nullptr);
+  return HostMediaAddSampleReferences32(
+      media, description.Get(), static_cast<u32>(references.size()), references.data(), nullptr);
 }
 
 Status AddTrack(exporting::DataRef file, const FileHeader& header, const Index& index,
@@ -68,7 +68,7 @@ Status AddTrack(exporting::DataRef file, const FileHeader& header, const Index& 
 
   const i32 duration = HostTrackGetDuration(track.Get());
   if (request.time != 0)
-    if (const Status status = HostMediaQuery87(track.Get(), 0, request.time)) return status;
+    if (const Status status = HostTrackInsertGap(track.Get(), 0, request.time)) return status;
   outcome = {track.Take(), duration};
   return kSuccess;
 }

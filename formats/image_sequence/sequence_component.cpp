@@ -21,7 +21,7 @@ ComponentResult ToFile(Exporter* exporter, const FileSpec* file, Movie movie, Tr
                        i32 start, i32 duration) {
   OwnedHandle dataRef;
   FourCC type = 0;
-  if (const Status status = HostImageExportQuery3e8(file, 0, dataRef.Out(), &type)) return status;
+  if (const Status status = HostDataRefFromFileSpec(file, 0, dataRef.Out(), &type)) return status;
   return CallMovieExporterToDataRef(exporter->self, dataRef.Get(), type, movie, track, start,
                                     duration);
 }
@@ -91,8 +91,8 @@ constexpr FourCC kOwnAtoms[] = {'time', 'ftyp', kSpaceAtom};
 bool HoldsOtherAtoms(AtomContainer container) {
   FourCC type = 0;
   i32 id = 0;
-  for (Atom atom = 0; HostAtomQuery200(container, 0, atom, &atom) == kSuccess && atom;)
-    if (HostAtomQuery232(container, atom, &type, &id) == kSuccess &&
+  for (Atom atom = 0; HostAtomNextChild(container, 0, atom, &atom) == kSuccess && atom;)
+    if (HostAtomGetTypeAndId(container, atom, &type, &id) == kSuccess &&
         !std::ranges::count(kOwnAtoms, type))
       return true;
   return false;

@@ -109,13 +109,13 @@ class TargetFolder {
  public:
   Status Find(exporting::DataRef target) {
     KWString name = nullptr;
-    if (const Status status = HostImageExportQuery3ee(target.handle, target.type, &name))
+    if (const Status status = HostDataRefGetFileName(target.handle, target.type, &name))
       return status;
     const OwnedKW<KWString> owner(name);
     std::vector<u16> units(KWStringLength(name));
     KWStringUnicharsOutValue(name, {0, static_cast<i32>(units.size())}, units.data());
     targetName_.assign(units.begin(), units.end());
-    return HostImageExportDo3ed(target.handle, target.type, 0, folder_.Out(), &type_);
+    return HostDataRefGetFolder(target.handle, target.type, 0, folder_.Out(), &type_);
   }
 
   const std::u16string& TargetName() const { return targetName_; }
@@ -125,7 +125,7 @@ class TargetFolder {
     const OwnedKW<KWString> text(
         KWStringFromUnichars(nullptr, units.data(), static_cast<i32>(units.size())));
     if (!text) return kTextNotMade;
-    return HostImageExportDo3e9(folder_.Get(), type_, text.get(), 0, file.Out(), &type);
+    return HostDataRefInFolder(folder_.Get(), type_, text.get(), 0, file.Out(), &type);
   }
 
  private:

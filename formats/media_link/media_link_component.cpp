@@ -68,7 +68,7 @@ Status FindFile(Handle dataRef, FourCC refType, FileSpec& file) {
   if (refType == 'alis') return HostAliasResolve(dataRef, &file);
   OwnedInstance handler;
   OwnedHandle alias;
-  if (const Status status = HostGraphicsOpenFor(dataRef, refType, kDataRead, handler.Out()))
+  if (const Status status = HostDataHandlerOpen(dataRef, refType, kDataRead, handler.Out()))
     return status;
   if (const Status status = CallDataHandlerSetDataRef(handler.Get(), dataRef)) return status;
   if (const Status status = CallDataHandlerGetDataRefAs(handler.Get(), 'alis', alias.Out()))

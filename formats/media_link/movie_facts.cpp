@@ -79,8 +79,9 @@ LinkSettings PlaybackOf(Movie movie) {
 
 Status TakeLocation(Movie movie, LinkSettings& settings) {
   exporting::DataRef place{};
-  if (const Status status = HostImportQuery316(movie, &place.handle, &place.type)) return status;
-  if (HostDataRefOpenHandler(place.handle, place.type, kDataRead) == 0) return kNoHandler;
+  if (const Status status = HostMovieGetDefaultDataRef(movie, &place.handle, &place.type))
+    return status;
+  if (HostDataHandlerFind(place.handle, place.type, kDataRead) == 0) return kNoHandler;
   OwnedInstance handler;
   if (const Status status = exporting::OpenDataHandler(place, kDataRead, handler)) return status;
   OwnedHandle url;

@@ -121,8 +121,8 @@ class Compositor {
     if (const ComponentResult result =
             CallStdCompressionSequenceFrame(compression_, Pixels(), &bounds_, &data, &size, &flags))
       return static_cast<Status>(result);
-    return HostMediaAddSampleReference(media, data, 0, size, duration, description_, 1,
-                                       static_cast<u16>(flags), sampleTime);
+    return HostMediaAddSampleDataFromHandle(media, data, 0, size, duration, description_, 1,
+                                            static_cast<u16>(flags), sampleTime);
   }
 
  private:
@@ -130,7 +130,7 @@ class Compositor {
 
   Status NewWorld(Track track, u32 flags) {
     if (choices_.description)
-      return HostPictureDefaultSettings(world_.Out(), choices_.description.Get(), flags);
+      return HostOffscreenNewForImageDesc(world_.Out(), choices_.description.Get(), flags);
     Fixed width = 0, height = 0;
     HostTrackGetDimensions(track, &width, &height);
     const Rect size = RectOfSize(width >> 16, height >> 16);
@@ -167,7 +167,7 @@ Status FillTrack(const Choices& choices, const Rect& stage, Track track,
     if (const Status status = progress.Report(index, count)) return status;
   }
 
-  HostTrackDo53c(track);
+  HostTrackPrepareDuration(track);
   return formats::InsertSamples(track, request.time, firstTime, i64{count} * duration,
                                 addedDuration);
 }

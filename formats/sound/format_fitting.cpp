@@ -37,7 +37,7 @@ u32 FittingBits(FourCC fileType, u32 bits) {
 Status CheckReadable(const StreamFormatRecord& format) {
   StreamFormatRecord floats{};
   HostFillCanonicalFormat(&floats, format.sampleRate, format.channelsPerFrame);
-  HostAudioFormatReset(&floats);
+  HostPcmFormatMakeInterleaved(&floats);
   Owned<AudioConverter, HostAudioConverterClose> converter;
   const AudioStatus status = HostAudioConverterOpen(&format, &floats, converter.Out());
   return status == kSuccess ? kSuccess : status == kOutOfMemory ? kOutOfMemory : kNoHandler;

@@ -20,9 +20,9 @@ class SoundOfMovie : public SoundExportTest {
 
   std::vector<u8> SamplesInResourceFile() const {
     ResFile file = -1;
-    EXPECT_EQ(HostMovieFileOpen(alias_.Get(), 1, &file, 0), kSuccess);
+    EXPECT_EQ(HostAliasResourceFileOpen(alias_.Get(), 1, &file, 0), kSuccess);
     std::vector<u8> samples = SamplesInResource(HostResourceGetFromCurrentFile('snd ', 128));
-    HostMovieFileClose(file);
+    HostAliasResourceFileClose(file);
     return samples;
   }
 

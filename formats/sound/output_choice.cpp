@@ -48,7 +48,7 @@ Status NarrowForOlderServices(StreamSound& sound) {
     format.formatFlags = (format.formatFlags & ~StreamFormatRecord::kFloat) |
                          StreamFormatRecord::kSigned | StreamFormatRecord::kPacked;
   }
-  HostAudioFormatReset(&format);
+  HostPcmFormatMakeInterleaved(&format);
   return kSuccess;
 }
 

@@ -73,7 +73,7 @@ Status DescribeOwnSound(Movie movie, Track track, exporting::StreamSound& sound)
     if (const Status status = SurveyTrack(surveyed, survey)) return status;
   format.formatFlags = survey.Flags();
   format.bitsPerChannel = survey.largestBits ? survey.largestBits : kUsualBits;
-  HostAudioFormatReset(&format);
+  HostPcmFormatMakeInterleaved(&format);
   return kSuccess;
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 using formats::ImportOutcome, formats::ImportRequest;
 
-// For HostMediaTest.
+// For HostTrackSegmentHasMedia.
 constexpr i32 kTestOfTarget = 2, kTestOfSearch = 3;
 
 class Import {
@@ -78,8 +78,9 @@ bool Import::Takes(Track track, i32 test) const {
   if (!(request_.flags & kImportIntoFreeSpan)) return true;
   const i64 ownDuration =
       exporting::Rescaled(Samples(), TimeScale(), HostTimeScale(request_.movie));
-  return !HostMediaTest(track, test, request_.time,
-                        settings_.duration != 0 ? settings_.duration : Saturate<i32>(ownDuration));
+  return !HostTrackSegmentHasMedia(
+      track, test, request_.time,
+      settings_.duration != 0 ? settings_.duration : Saturate<i32>(ownDuration));
 }
 
 // The code of the format may differ: a media holds any number of descriptions.
@@ -126,7 +127,7 @@ Status Import::AddSamples(Media media, const formats::ImportProgress& progress) 
   const u32 chunkFrames = settings_.chunkBytes / sound_.bytesPerFrame;
   for (u32 done = 0; done < sound_.frames;) {
     const u32 frames = std::min(chunkFrames, sound_.frames - done);
-    if (const Status status = HostMediaAddSampleReference(
+    if (const Status status = HostMediaAddSampleDataFromHandle(
             media, resource_, sound_.dataOffset + done * sound_.bytesPerFrame,
             frames * sound_.bytesPerFrame, 1, description_.Get(), frames * sound_.samplesPerFrame,
             0, nullptr))
@@ -142,9 +143,9 @@ Status Import::FitIntoSpan(ImportOutcome& outcome) const {
   const i32 inserted = outcome.addedDuration;
   if (settings_.duration != 0) outcome.addedDuration = settings_.duration;
   const Status status =
-      HostMediaSet89(outcome.track, request_.time + inserted, outcome.addedDuration);
+      HostTrackDeleteSegment(outcome.track, request_.time + inserted, outcome.addedDuration);
   if (status != kSuccess || settings_.duration == 0) return status;
-  return HostMediaSet8b(outcome.track, request_.time, inserted, settings_.duration);
+  return HostTrackScaleSegment(outcome.track, request_.time, inserted, settings_.duration);
 }
 
 }  // namespace

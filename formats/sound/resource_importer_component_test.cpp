@@ -110,7 +110,7 @@ TEST_F(EatSound, FillsAFreeSpanAndMovesNothing) {
   CallMovieImporterSetDuration(Importer(), 40);
   ASSERT_EQ(Add(Beep(10), 50, kImportIntoFreeSpan), kSuccess);
   EXPECT_EQ(std::tuple(outcome_.track, outcome_.addedDuration), std::tuple(first, 40));
-  EXPECT_EQ(HostTrackTimeQuery(first, 89), kNormalRate / 4);
+  EXPECT_EQ(HostTrackRateAt(first, 89), kNormalRate / 4);
   EXPECT_EQ(HostTrackMapTimeToMedia(100, first), 0);
 
   ASSERT_EQ(Add(Beep(10), 20, kImportIntoFreeSpan), kSuccess);

@@ -64,16 +64,16 @@ void DrawText(const Handler& handler, const std::string& text) {
 void AnnounceDisplay(const Handler& handler) {
   CallMediaHandlerSetFlags(handler.base, IsShown(handler) ? kHandlerShown : kHandlerHidden,
                            kHandlerVisibilityMask);
-  HostTrackDo189(handler.track);
+  HostTrackUpdate(handler.track);
   AnnounceNeedForTime(handler);
 }
 
 void AnnounceNeedForTime(const Handler& handler) {
   if (!handler.schedule) return;
   if (handler.active && handler.rate != 0 && IsShown(handler))
-    HostTimecodeQuery374(handler.schedule);
+    HostSchedulingResume(handler.schedule);
   else
-    HostTimecodeQuery373(handler.schedule);
+    HostSchedulingSuspend(handler.schedule);
 }
 
 ComponentResult SetFlags(Handler* handler, i32 flags, i32 mask) {

@@ -79,9 +79,9 @@ ComponentResult GetAtTime64(Handler* handler, const i64* time, i64* frame,
   u8 sample[8];
   u32 size = 0;
   i64 sampleTime = 0;
-  if (const Status status = HostWideResultQuery20459Value(
-          handler->media, sample, sizeof sample, &size, *time, &sampleTime, nullptr, nullptr,
-          description.Get(), nullptr, 1, nullptr, nullptr))
+  if (const Status status =
+          HostMediaGetSample64(handler->media, sample, sizeof sample, &size, *time, &sampleTime,
+                               nullptr, nullptr, description.Get(), nullptr, 1, nullptr, nullptr))
     return status;
   if (size != sizeof sample) return kBadParameter;
   u64 number = LoadBig<u64>(sample);

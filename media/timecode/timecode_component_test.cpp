@@ -63,7 +63,7 @@ class TimecodeTest : public HostTest {
                                4 * 120);
     HostMovieSetDrawTarget(movie_.get(), world.Get(), nullptr);
     HostMovieSetTimeValue(movie_.get(), time);
-    EXPECT_EQ(HostMovieResetMatrix(movie_.get(), 0, 0), kSuccess);
+    EXPECT_EQ(HostMovieIdle(movie_.get(), 0, 0), kSuccess);
     HostMovieSetDrawTarget(movie_.get(), nullptr, nullptr);
     return pixels;
   }
@@ -136,13 +136,13 @@ TEST_F(TimecodeTest, CountsOnFromItsSampleToTheMoviesVeryEnd) {
          {std::pair(0, 900000), {23, 900000}, {24, 900001}, {599, 900024}, {600, 900024}})
       EXPECT_EQ(frameAt(time), frame) << time;
     const Track longer = HostMovieAddTrack(movie_.get(), 0, 0, 0);
-    HostMediaQuery87(longer, 0, 700);
+    HostTrackInsertGap(longer, 0, 700);
     ASSERT_EQ(HostMovieGetDuration(movie_.get()), 700);
     EXPECT_EQ(frameAt(599), 900024);
     EXPECT_EQ(frameAt(600), kBadTime) << "the track has ended, the movie has not";
     EXPECT_EQ(frameAt(700), kBadTime);
     HostMovieRemoveTrack(longer);
-    HostMediaQuery87(track_, 0, 10);
+    HostTrackInsertGap(track_, 0, 10);
     EXPECT_EQ(frameAt(5), kBadTime);
   }
 }
@@ -225,7 +225,7 @@ TEST_F(TimecodeTest, AFileKeepsDefinitionNameAndDisplay) {
     const OwnedHandle read = NewHandle({});
     HostUserDataToHandle(userData.Get(), read.Get());
     EXPECT_TRUE(std::ranges::equal(HandleBytes(read.Get()), name)) << "all of its items";
-    HostMediaDo1d0(HostTrackMedia(track_), 1, description.Get());
+    HostMediaSetSampleDescription(HostTrackMedia(track_), 1, description.Get());
   }
   const TimecodeDisplaySettings settings{0, 1, 18, 0, {1, 2, 3}, {4, 5, 6}};
   CallTimeCodeSetDisplaySettings(handler_, &settings);

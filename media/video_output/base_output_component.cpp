@@ -167,7 +167,7 @@ Status MakeWorld(Output& output) {
   (*map)->flags |= kOfVideoOutput;
   (*map)->horizontalResolution = mode.resolution[0];
   (*map)->verticalResolution = mode.resolution[1];
-  HostPixmapSetOption(map, mode.gamma);
+  HostPixmapSetGamma(map, mode.gamma);
   if (const Status status = Attach(output, world.Get())) return status;
   output.world = std::move(world);
   return kSuccess;

@@ -49,9 +49,9 @@ Records OlderAtoms(u32 format, u16 depth) {
 
 std::vector<FourCC> ChildrenOf(AtomContainer container, Atom parent) {
   std::vector<FourCC> types;
-  for (Atom atom = 0; HostAtomQuery200(container, parent, atom, &atom) == kSuccess && atom;) {
+  for (Atom atom = 0; HostAtomNextChild(container, parent, atom, &atom) == kSuccess && atom;) {
     i32 id;
-    HostAtomQuery232(container, atom, &types.emplace_back(), &id);
+    HostAtomGetTypeAndId(container, atom, &types.emplace_back(), &id);
   }
   return types;
 }

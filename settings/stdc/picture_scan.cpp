@@ -68,7 +68,7 @@ Status ScanPicture(const Source& picture, PictureScan* scan) {
 
   DrawState state;
   HostDrawStateSave(&state);
-  HostDrawPrepare();
+  HostPortSetPixelless();
   DrawProcs procs;
   HostDrawProcsSetStandard(&procs);
   procs.bits = ScanBits;

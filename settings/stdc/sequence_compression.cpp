@@ -124,7 +124,7 @@ void WaitForFrame(Settings* settings) {
   while (sequence.frameBusy) {
     RunPendingCompletion(settings);
     HostSequenceTask(sequence.id);
-    HostMovieResetState(nullptr, 0);
+    HostMovieIdleAll(nullptr, 0);
   }
 }
 
@@ -160,7 +160,7 @@ ComponentResult BeginSequence(Settings* settings, PixMapHandle source, const Rec
       sptl->spatialQuality, tprl->temporalQuality, tprl->keyFrameRate, settings->colourTable.Get(),
       settings->compressionFlags, sequence.description.Get());
   if (status != kSuccess) return status;
-  HostSequenceCompressSetParam(sequence.id, ProgressArgument(*settings));
+  HostSequenceSetProgress(sequence.id, ProgressArgument(*settings));
 
   // Temporal compression of this type reorders frames, which a sequence can't.
   sequence.singleFrameOnly = sptl->codecType == 'avc1' && tprl->temporalQuality != 0;

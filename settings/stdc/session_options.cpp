@@ -87,11 +87,12 @@ void SetOptions(Settings* settings, OptionsWriter& options) {
 
   if (chain.Read<MpesRecord>('mpes').value_or(MpesRecord{}).multiPass)
     SetPassStorage(settings, options);
-  if (tprl.temporalQuality != 0) options.Switch(HostCompressionOptionsSetFlagA);
+  if (tprl.temporalQuality != 0) options.Switch(HostCompressionOptionsAllowTemporal);
   if (const u32 psfr = chain.Read<u32>('psfr').value_or(0)) options.Set('psfr', psfr);
-  if (chain.Read<u8>('bfra').value_or(0)) options.Switch(HostCompressionOptionsSetFlagB);
-  if (settings->compressFlags & kDropsSimilarFrames) options.Switch(HostCompressionOptionsSetFlagD);
-  options.Switch(HostCompressionOptionsSetFlagC);
+  if (chain.Read<u8>('bfra').value_or(0)) options.Switch(HostCompressionOptionsAllowReordering);
+  if (settings->compressFlags & kDropsSimilarFrames)
+    options.Switch(HostCompressionOptionsAllowDropping);
+  options.Switch(HostCompressionOptionsSetUnusedFlag);
   // The dialogs store empty settings for a compressor whose options nobody has opened.
   if (const auto codecSettings = chain.Find('cdec');
       codecSettings && !codecSettings->empty() && TakesSettings(codec, *codecSettings)) {

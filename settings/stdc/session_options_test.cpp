@@ -54,7 +54,7 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   EXPECT_EQ(Option<u32>('qual'), 512u);
   EXPECT_EQ(Option<i32>('deep'), 32);
   EXPECT_EQ(Option<Component>('imco'), ScriptedCompressor::component);
-  for (const FourCC id : {'A   ', 'B   ', 'D   '}) EXPECT_FALSE(Flag(id));
+  for (const FourCC id : {'temp', 'reor', 'drop'}) EXPECT_FALSE(Flag(id));
   for (const FourCC id : {'kyfr', 'fran', 'psfr'}) EXPECT_FALSE(Option<u32>(id));
   EXPECT_FALSE(Option<u64>('hard'));
 
@@ -66,7 +66,7 @@ TEST_F(SessionOptions, HoldWhatTheSettingsSay) {
   SetBytes('cdec', std::vector<u8>{9});
   CallStdCompressionSetCompressFlags(settings_, 1);
   ASSERT_EQ(Make(), 0);
-  for (const FourCC id : {'A   ', 'B   ', 'C   ', 'D   '}) EXPECT_EQ(Flag(id), 1);
+  for (const FourCC id : {'temp', 'reor', 'none', 'drop'}) EXPECT_EQ(Flag(id), 1);
   EXPECT_EQ(Option<u32>('kyfr'), 24u);
   EXPECT_EQ(Option<Fixed>('fran'), 10 << 16);
   EXPECT_EQ(Option<u32>('aver'), 1000u);

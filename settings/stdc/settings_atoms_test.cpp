@@ -29,10 +29,10 @@ class SettingsAtoms : public SettingsTest {
     const Atom vide = HostAtomChildWithId(container, 0, 'vide', 1);
     std::vector<Child> children;
     Atom atom = 0;
-    while (HostAtomQuery200(container, vide, atom, &atom) == kSuccess && atom != 0) {
+    while (HostAtomNextChild(container, vide, atom, &atom) == kSuccess && atom != 0) {
       Child& child = children.emplace_back();
       i32 id = 0;
-      HostAtomQuery232(container, atom, &child.type, &id);
+      HostAtomGetTypeAndId(container, atom, &child.type, &id);
       EXPECT_EQ(id, 1);
       u32 size = 0;
       void* data = nullptr;

@@ -55,7 +55,7 @@ std::string Summarise(const Settings& settings) {
   Component codec = 0;
   if (const auto sptl = chain.Read<SptlRecord>('sptl')) {
     codec = FindCodec(chain, *sptl);
-    if (HostCodecGetName(&traits, sptl->codecType, codec) == kSuccess) {
+    if (HostCodecGetTraits(&traits, sptl->codecType, codec) == kSuccess) {
       text += Line(kCompressor, TextOf(traits.name));
       const std::vector<DepthName> depths = settings::DepthNames(traits.depthFlags);
       for (const DepthName& depth : depths)

@@ -65,11 +65,12 @@ void ServeAtomContainers(RoutineTable& host) {
              [](AtomContainer* container) { return NewContainer(EmptyAtomTree(), container); });
   host.Serve(HostAtomContainerRelease,
              [](AtomContainer container) { heap.ReleaseHandle(container); });
-  host.Serve(HostAtomQuery214, [](AtomContainer container, Atom, AtomContainer* copy) -> Status {
-    *copy = nullptr;
-    if (!FindAtom(heap.Contents(container), 0)) return kBadParameter;
-    return NewContainer(Copy(heap.Contents(container)), copy);
-  });
+  host.Serve(HostAtomContainerDuplicate,
+             [](AtomContainer container, Atom, AtomContainer* copy) -> Status {
+               *copy = nullptr;
+               if (!FindAtom(heap.Contents(container), 0)) return kBadParameter;
+               return NewContainer(Copy(heap.Contents(container)), copy);
+             });
   host.Serve(HostAtomInsertContainer,
              [](AtomContainer target, Atom parent, AtomContainer source) -> Status {
                const auto roots = BodyOf(source, 0);
@@ -103,7 +104,7 @@ void ServeAtomContainers(RoutineTable& host) {
                }
                return Atom{0};
              });
-  host.Serve(HostAtomQuery200,
+  host.Serve(HostAtomNextChild,
              [](AtomContainer container, Atom parent, Atom after, Atom* next) -> Status {
                *next = 0;
                if (!FindAtom(heap.Contents(container), parent)) return kBadParameter;
@@ -114,7 +115,7 @@ void ServeAtomContainers(RoutineTable& host) {
                  }
                return kSuccess;
              });
-  host.Serve(HostAtomQuery232,
+  host.Serve(HostAtomGetTypeAndId,
              [](AtomContainer container, Atom atom, FourCC* type, i32* id) -> Status {
                const auto node = FindAtom(heap.Contents(container), atom);
                if (!node) return kBadParameter;
@@ -148,7 +149,7 @@ void ServeAtomContainers(RoutineTable& host) {
 
   host.Serve(HostAtomAddChild, AddChild);
   host.Serve(
-      HostAtomQuery21c,
+      HostAtomReplace,
       [](AtomContainer target, Atom targetAtom, AtomContainer source, Atom sourceAtom) -> Status {
         const auto body = BodyOf(source, sourceAtom);
         std::vector<u8> tree = Copy(heap.Contents(target));

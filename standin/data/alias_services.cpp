@@ -117,10 +117,10 @@ void ServeAliases(RoutineTable& host) {
     return status;
   });
 
-  host.Serve(HostImageExportQuery3e8, [](const FileSpec* file, u32, Handle* dataRef, FourCC* type) {
+  host.Serve(HostDataRefFromFileSpec, [](const FileSpec* file, u32, Handle* dataRef, FourCC* type) {
     return NewAlias(PathIn(file), dataRef, type);
   });
-  host.Serve(HostImageExportQuery3ee, CopyFileName);
-  host.Serve(HostImageExportDo3ed, NewFolderAlias);
-  host.Serve(HostImageExportDo3e9, NewAliasInFolder);
+  host.Serve(HostDataRefGetFileName, CopyFileName);
+  host.Serve(HostDataRefGetFolder, NewFolderAlias);
+  host.Serve(HostDataRefInFolder, NewAliasInFolder);
 }

@@ -30,11 +30,11 @@ Status OpenHandlerOn(Handle dataRef, FourCC type, void*, void*, void*, void*, u3
 }  // namespace
 
 void ServeDataHandlers(RoutineTable& host) {
-  host.Serve(HostDataRefOpenHandler, FindHandler);
-  host.Serve(HostGraphicsOpenFor, OpenHandler);
+  host.Serve(HostDataHandlerFind, FindHandler);
+  host.Serve(HostDataHandlerOpen, OpenHandler);
   host.Serve(HostImportPrepare, [](Movie, u32) -> void* { return nullptr; });
-  host.Serve(HostImportQuery12, [](Movie) -> void* { return nullptr; });
-  host.Serve(HostImportFinish, OpenHandlerOn);
+  host.Serve(HostImportGetContext, [](Movie) -> void* { return nullptr; });
+  host.Serve(HostDataHandlerOpenWithRef, OpenHandlerOn);
   host.Serve(HostDataRefDeleteStorage, [](Handle dataRef, FourCC type) {
     DataReference reference;
     const Status status = ReadDataReference(dataRef, type, reference);

@@ -19,8 +19,8 @@ std::string TextIn(const OwnedHandle& handle) {
 
 struct Handler {
   Handler(const OwnedHandle& dataRef, FourCC type) {
-    EXPECT_EQ(HostImportFinish(dataRef.Get(), type, nullptr, nullptr, nullptr, nullptr,
-                               kDataRead | kDataWrite, &instance),
+    EXPECT_EQ(HostDataHandlerOpenWithRef(dataRef.Get(), type, nullptr, nullptr, nullptr, nullptr,
+                                         kDataRead | kDataWrite, &instance),
               kSuccess);
   }
   ~Handler() { HostComponentCloseInstance(instance); }
@@ -112,10 +112,10 @@ TEST_F(DataHandlers, ATemporaryFileOutlivesItsHandlerAndSparesTheOneNamed) {
 
 TEST_F(DataHandlers, OnlyFilesOfThisMachineAndHandlesAreServed) {
   for (const char* url : {"http://a/b", "file://elsewhere/b", "file:///a%0", "file:///a%00b", ""})
-    EXPECT_EQ(HostDataRefOpenHandler(HandleOf(url).Get(), 'url ', kDataRead), 0u) << url;
-  EXPECT_NE(HostDataRefOpenHandler(HandleOf("file://localhost/b").Get(), 'url ', kDataRead), 0u);
+    EXPECT_EQ(HostDataHandlerFind(HandleOf(url).Get(), 'url ', kDataRead), 0u) << url;
+  EXPECT_NE(HostDataHandlerFind(HandleOf("file://localhost/b").Get(), 'url ', kDataRead), 0u);
   Instance handler = 7;
-  EXPECT_EQ(HostGraphicsOpenFor(HandleOf("a").Get(), 'rsrc', kDataRead, &handler), kNoHandler);
+  EXPECT_EQ(HostDataHandlerOpen(HandleOf("a").Get(), 'rsrc', kDataRead, &handler), kNoHandler);
   EXPECT_EQ(handler, 0u);
   OwnedHandle memory(HostHandleNewA(0)), url;
   EXPECT_EQ(
@@ -170,16 +170,16 @@ TEST_F(DataHandlers, AReferenceLeadsToItsNameItsFolderAndItsNeighbours) {
   ASSERT_EQ(HostAliasGetInfo(alias.Get(), 0, text), kSuccess);
   EXPECT_EQ(TextOf(text), "frame.png");
   KWString name;
-  ASSERT_EQ(HostImageExportQuery3ee(alias.Get(), 'alis', &name), kSuccess);
+  ASSERT_EQ(HostDataRefGetFileName(alias.Get(), 'alis', &name), kSuccess);
   EXPECT_TRUE(KWObjectsEqual(name, KWStringFromLiteral("frame.png")));
   KWObjectRelease(name);
 
   OwnedHandle folder, neighbour;
   FourCC type = 0;
-  ASSERT_EQ(HostImageExportDo3ed(alias.Get(), 'alis', 0, folder.Out(), &type), kSuccess);
+  ASSERT_EQ(HostDataRefGetFolder(alias.Get(), 'alis', 0, folder.Out(), &type), kSuccess);
   const auto inFolder = [&](const char* file) {
-    return HostImageExportDo3e9(folder.Get(), type, KWStringFromLiteral(file), 0, neighbour.Out(),
-                                &type);
+    return HostDataRefInFolder(folder.Get(), type, KWStringFromLiteral(file), 0, neighbour.Out(),
+                               &type);
   };
   EXPECT_EQ(inFolder("../frame1.png"), kBadParameter);
   ASSERT_EQ(inFolder("frame1.png"), kSuccess);

@@ -15,7 +15,7 @@ class StoredResources : public HostTest {
   static constexpr i8 kRead = 1, kWrite = 3;
 
   Status Open(i8 permission) {
-    return HostMovieFileOpen(AliasOf(path_).Get(), permission, &file_, 0);
+    return HostAliasResourceFileOpen(AliasOf(path_).Get(), permission, &file_, 0);
   }
   static Status Add(const Bytes& bytes, i16 id) {
     OwnedHandle handle = NewHandle(bytes);
@@ -31,7 +31,7 @@ class StoredResources : public HostTest {
       const std::span<const u8> bytes = HandleBytes(HostResourceGetIndexed('snd ', index));
       sounds.emplace_back(bytes.begin(), bytes.end());
     }
-    HostMovieFileClose(file_);
+    HostAliasResourceFileClose(file_);
     return sounds;
   }
   void Put(std::string_view text) { std::ofstream(path_, std::ios::binary) << text; }
@@ -47,7 +47,7 @@ TEST_F(StoredResources, LastFromOneOpenToTheNext) {
   using namespace std::literals;
   ASSERT_EQ(Open(kWrite), kSuccess);
   EXPECT_EQ(Add({1, 2, 3}, 128), kSuccess);
-  HostMovieFileClose(file_);
+  HostAliasResourceFileClose(file_);
   EXPECT_EQ(
       std::string(std::istreambuf_iterator(std::ifstream(path_, std::ios::binary).rdbuf()), {}),
       "\0\0\0\10rsrc\0\0\0\24itemsnd \0\200\2Hi\1\2\3"sv);
@@ -55,7 +55,7 @@ TEST_F(StoredResources, LastFromOneOpenToTheNext) {
   const Bytes large(3 << 20, 7);
   ASSERT_EQ(Open(kWrite), kSuccess);
   EXPECT_EQ(Add(large, 129), kSuccess);
-  HostMovieFileClose(file_);
+  HostAliasResourceFileClose(file_);
   EXPECT_TRUE(Sounds() == (std::vector<Bytes>{{1, 2, 3}, large}));
 
   ASSERT_EQ(Open(kWrite), kSuccess);
@@ -64,7 +64,7 @@ TEST_F(StoredResources, LastFromOneOpenToTheNext) {
   const Handle first = HostResourceGet('snd ', 128);
   HandleBytes(first)[0] = 9;
   HostResourceWrite(first);
-  HostMovieFileClose(file_);
+  HostAliasResourceFileClose(file_);
   EXPECT_EQ(Sounds(), (std::vector<Bytes>{{9, 2, 3}, {4}}));
 }
 
@@ -77,7 +77,7 @@ TEST_F(StoredResources, AFullDiskIsToldAndCostsNothingOld) {
   Add({2}, 128);
   HostResourceFileUpdate(file_);
   EXPECT_EQ(HostResourceError(), kDiskFull);
-  HostMovieFileClose(file_);
+  HostAliasResourceFileClose(file_);
   EXPECT_EQ(Sounds(), std::vector<Bytes>{{1}});
 }
 
@@ -95,5 +95,5 @@ TEST_F(StoredResources, OtherFilesAreRefused) {
   Put("");
   ASSERT_EQ(Open(kRead), kSuccess);
   EXPECT_EQ(Add({1}, 128), kCannotOpenFile);
-  HostMovieFileClose(file_);
+  HostAliasResourceFileClose(file_);
 }

@@ -109,7 +109,7 @@ Status SetCancelItem(Dialog dialog, i16 item) {
 void ServeDialogs(RoutineTable& host) {
   host.Serve(HostDialogCreateFromResource,
              [](i16 id, void*, i32, u32) -> Dialog { return OpenDialog(id); });
-  host.Serve(HostDisposeUIObject, [](Dialog dialog) { CloseDialog(dialog); });
+  host.Serve(HostDialogDispose, [](Dialog dialog) { CloseDialog(dialog); });
   host.Serve(HostDialogSetRecord, [](Dialog dialog, void* record) {
     if (DialogOf(dialog)) DialogOf(dialog)->record = record;
   });
@@ -124,7 +124,7 @@ void ServeDialogs(RoutineTable& host) {
   host.Serve(HostDialogSetCancelItem, SetCancelItem);
   ServeItems(host);
 
-  host.Serve(HostDialogUserItemDraw,
+  host.Serve(HostDialogDrawGroupFrame,
              [](const Rect* frame) { DrawFrame(PortOf(CurrentPort()), *frame, false); });
   host.Serve(HostDrawPaneFrame, [](const Rect* frame, Bool8 active) {
     DrawFrame(PortOf(CurrentPort()), *frame, !active);

@@ -136,11 +136,11 @@ void Dispose(EffectsDialog dialog) {
 }  // namespace
 
 void ServeEffectsDialog(RoutineTable& host) {
-  host.Serve(HostPreviewSetFlags, ListEffects);
-  host.Serve(HostPreviewCreate, Create);
-  host.Serve(HostPreviewControl, Obey);
-  host.Serve(HostPreviewStep, Step);
-  host.Serve(HostPreviewDispose, Dispose);
+  host.Serve(HostEffectsListNew, ListEffects);
+  host.Serve(HostEffectsDialogOpen, Create);
+  host.Serve(HostEffectsDialogControl, Obey);
+  host.Serve(HostEffectsDialogHandleEvent, Step);
+  host.Serve(HostEffectsDialogClose, Dispose);
 
   host.Serve(StandInAnswerEffectsDialog,
              [](AtomContainer settings, AtomContainer secondary, Status ending) {

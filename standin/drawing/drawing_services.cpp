@@ -34,7 +34,7 @@ void ServePorts(RoutineTable& host) {
 
   host.Serve(HostDrawStateSave, SaveDrawState);
   host.Serve(HostDrawStateRestore, RestoreDrawState);
-  host.Serve(HostDrawPrepare, [] { SetCurrentPort(ScratchPort()); });
+  host.Serve(HostPortSetPixelless, [] { SetCurrentPort(ScratchPort()); });
   host.Serve(HostPortGetDrawProcs, [] { return PortOf(CurrentPort()).procs; });
   host.Serve(HostPortSetDrawProcs, [](DrawProcs* procs) { PortOf(CurrentPort()).procs = procs; });
 
@@ -70,7 +70,7 @@ void ServeRegions(RoutineTable& host) {
   host.Serve(HostRegionRelease, DeleteObject<RegionRecord>);
   host.Serve(HostRegionOfRect,
              [](RegionHandle region, const Rect* rect) { Write(region, Region(*rect)); });
-  host.Serve(HostRegionCombine, [](RegionHandle a, RegionHandle b, RegionHandle result) {
+  host.Serve(HostRegionSubtract, [](RegionHandle a, RegionHandle b, RegionHandle result) {
     Region rest = Read(a);
     rest.Remove(Read(b));
     Write(result, std::move(rest));

@@ -103,7 +103,7 @@ TEST_F(Drawing, AFrameStopsWhereTheClipHasAHoleUntilTheStateIsRestored) {
     HostDrawStateSave(&state);
     const Rect title = RectAt(1, 0, 2, 2);
     HostRegionOfRect(region_, &title);
-    HostRegionCombine(HostPortGetVisible(world_), region_, region_);
+    HostRegionSubtract(HostPortGetVisible(world_), region_, region_);
     EXPECT_FALSE(HostRectInRegion(&title, region_));
     EXPECT_TRUE(HostRectInRegion(&bounds_, region_));
     HostClipToRegion(region_);

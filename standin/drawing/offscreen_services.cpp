@@ -17,7 +17,7 @@ void ServeOffscreens(RoutineTable& host) {
                 u32, void* pixels, i32 rowBytes) {
                return NewOffscreen(world, pixelFormat, *bounds, table, pixels, rowBytes);
              });
-  host.Serve(HostPictureDefaultSettings, [](Offscreen* world, ImageDescHandle description, u32) {
+  host.Serve(HostOffscreenNewForImageDesc, [](Offscreen* world, ImageDescHandle description, u32) {
     *world = nullptr;
     ColourTable table;
     if (const Status status = GetDescriptionColours(description, &table)) return status;
@@ -35,12 +35,12 @@ void ServeOffscreens(RoutineTable& host) {
   host.Serve(HostPixelsLock, [](PixMapHandle) { return Bool8{1}; });
   host.Serve(HostPixmapBaseAddress, [](PixMapHandle map) { return map ? (*map)->base : nullptr; });
   host.Serve(HostPixmapRowBytes, [](const PixMap* map) { return RowBytesOf(*map); });
-  host.Serve(HostPixmapFrameOp, [](PixMapHandle map, i32 rowBytes) -> Status {
+  host.Serve(HostPixmapSetRowBytes, [](PixMapHandle map, i32 rowBytes) -> Status {
     if (!map || rowBytes < 0 || (rowBytes > INT16_MAX && !(*map)->extension)) return kBadParameter;
     SetRowBytes(*map, rowBytes);
     return kSuccess;
   });
-  host.Serve(HostPixmapSetOption, [](PixMapHandle map, Fixed gamma) -> Status {
+  host.Serve(HostPixmapSetGamma, [](PixMapHandle map, Fixed gamma) -> Status {
     if (!map || !(*map)->extension) return kBadParameter;
     (*map)->extension->gamma = gamma;
     return kSuccess;

@@ -24,10 +24,10 @@ void ServeCompressionOptions(RoutineTable& host) {
     return *options ? kSuccess : kOutOfMemory;
   });
   host.Serve(HostCompressionOptionsSetProperty, SetCompressionOption);
-  host.Serve(HostCompressionOptionsSetFlagA, SetFlag<'A   '>);
-  host.Serve(HostCompressionOptionsSetFlagB, SetFlag<'B   '>);
-  host.Serve(HostCompressionOptionsSetFlagC, SetFlag<'C   '>);
-  host.Serve(HostCompressionOptionsSetFlagD, SetFlag<'D   '>);
+  host.Serve(HostCompressionOptionsAllowTemporal, SetFlag<'temp'>);
+  host.Serve(HostCompressionOptionsAllowReordering, SetFlag<'reor'>);
+  host.Serve(HostCompressionOptionsSetUnusedFlag, SetFlag<'none'>);
+  host.Serve(HostCompressionOptionsAllowDropping, SetFlag<'drop'>);
   host.Serve(HostCompressionOptionsRelease, ReleaseObject<CompressionOptionsRecord>);
   host.Serve(HostMultiPassStorageNew,
              [](u32, const TmpdRecord* folder, u32, u32, MultiPassStorage* storage) -> Status {

@@ -13,7 +13,7 @@ namespace {
 constexpr u32 kNormalQuality = 512;
 constexpr Fixed kUsualFrameRate = 30 * kFixedOne;
 constexpr u8 kSameAsBefore = 255;  // a similarity
-constexpr FourCC kAllowsDifferences = 'A   ', kAllowsDropping = 'D   ';
+constexpr FourCC kAllowsDifferences = 'temp', kAllowsDropping = 'drop';
 
 i32 passesBeforeLast = 1;
 std::vector<PlannedPass> plannedPasses;

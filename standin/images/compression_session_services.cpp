@@ -127,11 +127,11 @@ void ServeEncodedFrames(RoutineTable& host) {
   });
   host.Serve(HostEncodedFrameValidTimes,
              [](EncodedFrame frame) { return Alive(frame) ? frame->validTimes : 0; });
-  host.Serve(HostEncodedFrameTime8Value,
+  host.Serve(HostEncodedFrameDecodeDuration,
              [](EncodedFrame frame) { return Alive(frame) ? frame->duration : 0; });
-  host.Serve(HostEncodedFrameTime16Value,
+  host.Serve(HostEncodedFrameDisplayOffset,
              [](EncodedFrame frame) { return Alive(frame) ? frame->displayOffset : 0; });
-  host.Serve(HostEncodedFrameOwner, RetainObject<EncodedFrameRecord>);
+  host.Serve(HostEncodedFrameRetain, RetainObject<EncodedFrameRecord>);
   host.Serve(HostEncodedFrameRelease, ReleaseObject<EncodedFrameRecord>);
 }
 
@@ -142,8 +142,8 @@ void ServeCompressionSessions(RoutineTable& host) {
   host.Serve(HostCompressionSessionGetProperty, GetProperty);
   host.Serve(HostCompressionSessionEncodeFrameValue, EncodeFrame);
   host.ServeSame(HostCompressionSessionEncodeFrame, HostCompressionSessionEncodeFrameValue);
-  host.Serve(HostCompressionSessionFrameTimesValue, CompleteFrames);
-  host.ServeSame(HostCompressionSessionFrameTimes, HostCompressionSessionFrameTimesValue);
+  host.Serve(HostCompressionSessionDeliverFramesValue, CompleteFrames);
+  host.ServeSame(HostCompressionSessionDeliverFrames, HostCompressionSessionDeliverFramesValue);
   host.Serve(HostCompressionSessionInvalidate, [](CompressionSession session) {
     if (Alive(session)) session->Invalidate();
   });

@@ -54,7 +54,7 @@ void ServeDecompressionSessions(RoutineTable& host) {
   host.Serve(HostDecompressionSessionNew, NewSession);
   host.Serve(HostDecompressionSessionSetProperty, SetProperty);
   host.Serve(HostDecompressionSessionDecodeFrame, DecodeFrame);
-  host.Serve(HostDecompressionSessionCallValue,
+  host.Serve(HostDecompressionSessionDeliverFrames,
              [](DecompressionSession session, i64, i32, u32) { return Flush(session); });
   host.Serve(HostDecompressionSessionFlush, Flush);
   host.Serve(HostDecompressionSessionRelease, DeleteObject<DecompressionSessionRecord>);

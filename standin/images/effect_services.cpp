@@ -41,14 +41,14 @@ Status AttachTimeBase(ImageSequence sequence, TimeBase timeBase) {
 }  // namespace
 
 void ServeEffects(RoutineTable& host) {
-  host.Serve(HostSequenceImageDescGet, DescribeEffect);
+  host.Serve(HostImageDescFromEffect, DescribeEffect);
   host.Serve(HostSequenceNewDataSource, NewSource);
   host.Serve(HostSequenceDataSourceSetData, SetSourceData);
   host.Serve(HostSequenceDataSourceRelease, [](SequenceSource source) {
     if (Alive(source)) source->sequence.RemoveSource(source);
     return kSuccess;
   });
-  host.Serve(HostSequenceAttach, AttachTimeBase);
+  host.Serve(HostSequenceSetTimeBase, AttachTimeBase);
 
   host.Serve(StandInMakeEffect, [](FourCC type, StandInEffectProc change, void* refCon) {
     SetEffect(type, {change, refCon, CodeText(type)});

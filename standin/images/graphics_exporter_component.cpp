@@ -126,7 +126,7 @@ ComponentResult RequestSettings(GraphicsExporter* exporter, DialogFilterProc fil
   HostComponentResourceFileClose(own);
   HostUseResourceFile(before);
   if (!dialog) return kResourceMissing;
-  const ScopeExit close([dialog] { HostDisposeUIObject(dialog); });
+  const ScopeExit close([dialog] { HostDialogDispose(dialog); });
 
   void* handle = nullptr;
   HostDialogGetItem(dialog, kQualitySlider, nullptr, &handle, nullptr);

@@ -6,12 +6,12 @@
 #include "support/byte_reader.h"
 
 void ServeImageCodecs(RoutineTable& host) {
-  host.Serve(HostCodecBufferNew,
+  host.Serve(HostColourLookupNew,
              [](u32, u32, ColourLookup* object, u32, u32) { return MakeColourLookup(object); });
-  host.Serve(HostCodecBufferLock, [](ColourLookup, u32) -> Status { return kSuccess; });
-  host.Serve(HostCodecBufferRelease, [](ColourLookup object) { heap.ReleaseHandle(object); });
+  host.Serve(HostColourLookupLock, [](ColourLookup, u32) -> Status { return kSuccess; });
+  host.Serve(HostColourLookupRelease, [](ColourLookup object) { heap.ReleaseHandle(object); });
 
-  host.Serve(HostCodecHelperCall, [](Handle iccProfile, u32, i16 depth, u8* answer) -> Status {
+  host.Serve(HostIccProfileFitsDepth, [](Handle iccProfile, u32, i16 depth, u8* answer) -> Status {
     constexpr std::size_t kColourSpace = 16;
     ByteReader profile(heap.Contents(iccProfile));
     profile.Seek(kColourSpace);

@@ -54,7 +54,7 @@ void ServeImages(RoutineTable& host) {
                const bool found = (!compressor || *compressor) && (!decompressor || *decompressor);
                return found ? kSuccess : kCodecCannotDo;
              });
-  host.Serve(HostCodecGetName, [](CodecTraits* traits, FourCC codecType, Component codec) {
+  host.Serve(HostCodecGetTraits, [](CodecTraits* traits, FourCC codecType, Component codec) {
     return GetCodecTraits(codecType, codec, traits);
   });
   host.Serve(HostCodecChooseSettings,

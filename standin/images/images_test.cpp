@@ -111,7 +111,7 @@ TEST_F(HostImages, WithoutItsObjectARoutineAnswersAnError) {
     EXPECT_EQ(HostImageDescGetProperty(none, 'idsc', 'encw', 4, &size, nullptr), kBadParameter);
     EXPECT_EQ(HostImageDescGetColourTable(none, made.Out()), kBadParameter);
     EXPECT_EQ(HostImageDescSetColourTable(none, nullptr), kBadParameter);
-    EXPECT_EQ(HostPictureDefaultSettings(&newWorld, none, 0), kBadParameter);
+    EXPECT_EQ(HostOffscreenNewForImageDesc(&newWorld, none, 0), kBadParameter);
     EXPECT_EQ(HostSequenceDecompressBegin(&sequence, none, world, nullptr, nullptr, nullptr, 0,
                                           nullptr, 0, 0, 0),
               kBadParameter);

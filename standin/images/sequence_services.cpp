@@ -84,7 +84,7 @@ Status SetFlags(ImageSequence sequence, u32 flags, u32 mask) {
   return kSuccess;
 }
 
-Status CheckFrame(ImageSequence sequence, ImageDescHandle description, Bool8* same) {
+Status CompareDescription(ImageSequence sequence, ImageDescHandle description, Bool8* same) {
   auto* decompression = ObjectAs<DecompressionSequence>(sequence);
   if (!decompression || !IsDescription(description)) return kBadParameter;
   *same = decompression->decompressor.TreatsAlike(description);
@@ -103,7 +103,7 @@ void ServeSequences(RoutineTable& host) {
                compression->dataRate = *params;
                return kSuccess;
              });
-  host.Serve(HostSequenceCompressSetParam,
+  host.Serve(HostSequenceSetProgress,
              [](ImageSequence sequence, const CodecProgressRecord* progress) -> Status {
                auto* compression = ObjectAs<CompressionSequence>(sequence);
                if (!compression) return kBadParameter;
@@ -137,7 +137,7 @@ void ServeSequences(RoutineTable& host) {
                return DecompressData(sequence, data, size, inFlags, outFlags, completion, nullptr);
              });
   host.Serve(HostSequenceSetFlags, SetFlags);
-  host.Serve(HostSequenceFrameCheck, CheckFrame);
+  host.Serve(HostSequenceIsDescriptionEquivalent, CompareDescription);
 
   host.Serve(StandInCompleteFramesLater, [](Bool8 on) { CompleteFramesLater(on != 0); });
   host.Serve(StandInLoadDataInPieces, [](Bool8 on) { LoadDataInPieces(on != 0); });

@@ -52,9 +52,9 @@ TEST_F(Sequences, ARefusedFrameIsNotComparedWith) {
   ASSERT_EQ(Draw(frame_), kSuccess);
 
   const CodecProgressRecord stop{[](i16, Fixed, void*) { return kCancelled; }, nullptr};
-  HostSequenceCompressSetParam(compression_, &stop);
+  HostSequenceSetProgress(compression_, &stop);
   ASSERT_EQ(CompressFrame(Gray(200)), kStoppedByProgress);
-  HostSequenceCompressSetParam(compression_, nullptr);
+  HostSequenceSetProgress(compression_, nullptr);
   ASSERT_EQ(CompressFrame(Gray(200)), kSuccess);
   ASSERT_EQ(Draw(frame_), kSuccess);
   EXPECT_NEAR(PixelAt(world, 4, 4)[1], 200, 8);
@@ -82,7 +82,7 @@ TEST_F(Sequences, ThePictureOutlivesItsColourTable) {
 TEST_F(Sequences, GrayComesBackFromDvAsItWent) {
   for (const Fixed gamma : {0, 0x1CCCD}) {
     const Offscreen world = NewPlainWorld(16, 16, Gray(128));
-    HostPixmapSetOption(HostOffscreenPixmap(world), gamma);
+    HostPixmapSetGamma(HostOffscreenPixmap(world), gamma);
     for (int trip = 0; trip < 2; ++trip)
       ASSERT_EQ(Decompress(Compress(world, 'dvc '), world), kSuccess);
     EXPECT_NEAR(PixelAt(world, 8, 8)[2], 128, 2) << gamma;
@@ -130,7 +130,7 @@ TEST_F(Sequences, DescriptionsAreAlikeByTheirCodecOrTheirBytes) {
     EXPECT_EQ(BeginDrawing(description.Get(), nullptr), kSuccess);
     change(DescriptionOf(description.Get()));
     Bool8 same = 2;
-    EXPECT_EQ(HostSequenceFrameCheck(drawing_, description.Get(), &same), kSuccess);
+    EXPECT_EQ(HostSequenceIsDescriptionEquivalent(drawing_, description.Get(), &same), kSuccess);
     return same;
   };
   EXPECT_EQ(alike('raw ', [](ImageFormatDesc& other) { other.dataSize = 7; }), 1);
@@ -161,9 +161,9 @@ Status Darken(const PixMap* picture, const FrameTimeRecord* time, const void* se
 }
 
 TEST_F(Sequences, AnEffectChangesItsSource) {
-  EXPECT_EQ(HostSequenceImageDescGet('dark', description_.Out()), kCodecCannotDo);
+  EXPECT_EQ(HostImageDescFromEffect('dark', description_.Out()), kCodecCannotDo);
   StandInMakeEffect('dark', Darken, nullptr);
-  ASSERT_EQ(HostSequenceImageDescGet('dark', description_.Out()), kSuccess);
+  ASSERT_EQ(HostImageDescFromEffect('dark', description_.Out()), kSuccess);
   DescriptionOf(description_.Get()).width = DescriptionOf(description_.Get()).height = 2;
   const Offscreen world = NewWorld('BGRA', 2, 2);
   ASSERT_EQ(BeginDrawing(description_.Get(), world), kSuccess);
@@ -184,7 +184,7 @@ TEST_F(Sequences, AnEffectChangesItsSource) {
 
   const TimeBase timeBase = HostTimeBaseCreate();
   HostTimeBaseSetTime(timeBase, 40, 600);
-  ASSERT_EQ(HostSequenceAttach(drawing_, timeBase), kSuccess);
+  ASSERT_EQ(HostSequenceSetTimeBase(drawing_, timeBase), kSuccess);
   ASSERT_EQ(Draw({10}), kSuccess);
   EXPECT_EQ(PixelAt(InColours(world), 0, 0)[1], 150);
   HostTimeBaseDispose(timeBase);

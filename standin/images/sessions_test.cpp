@@ -37,7 +37,7 @@ class Sessions : public HostImages {
     const EncodedFrameCallback callback{
         [](void* refCon, CompressionSession, Status, EncodedFrame frame) {
           Sessions& test = *static_cast<Sessions*>(refCon);
-          test.frames_.push_back(HostEncodedFrameOwner(frame));
+          test.frames_.push_back(HostEncodedFrameRetain(frame));
           return std::exchange(test.callbackAnswer_, kSuccess);
         },
         this, nullptr};
@@ -59,7 +59,7 @@ class Sessions : public HostImages {
         HostPixmapRowBytes(&map), nullptr, nullptr, nullptr, &buffer);
     return status ? status : Encode(buffer, options);
   }
-  Status Complete() { return HostCompressionSessionFrameTimes(encoder_, 1, 0, 0, 0); }
+  Status Complete() { return HostCompressionSessionDeliverFrames(encoder_, 1, 0, 0, 0); }
 
   // Each frame as its duration, with a 'K' for a key frame.
   std::string Delivered() const {
@@ -67,7 +67,7 @@ class Sessions : public HostImages {
     for (const EncodedFrame frame : frames_) {
       const bool isKey = HostEncodedFrameType(frame) == kEncodedKey;
       EXPECT_EQ(HostEncodedFrameSampleFlags(frame), isKey ? 0u : u32{kSampleNotKeyFrame});
-      text += (isKey ? "K" : "") + std::to_string(HostEncodedFrameTime8Value(frame)) + " ";
+      text += (isKey ? "K" : "") + std::to_string(HostEncodedFrameDecodeDuration(frame)) + " ";
     }
     return text;
   }
@@ -178,7 +178,7 @@ TEST_F(Sessions, BuffersOutliveTheirPool) {
 }
 
 TEST_F(Sessions, KeyFramesComeByTheirRateOrOnDemand) {
-  HostCompressionOptionsSetFlagA(options_, 1);
+  HostCompressionOptionsAllowTemporal(options_, 1);
   Set('kyfr', u32{3});
   ASSERT_EQ(BeginEncoding('rpza'), kSuccess);
   FrameOptions key = nullptr;
@@ -200,7 +200,7 @@ class KeyFrames : public Sessions {
   static constexpr int kFrames = 20;
 
   std::string InSession(FourCC codecType, i32 bytesPerSecond) {
-    HostCompressionOptionsSetFlagA(options_, 1);
+    HostCompressionOptionsAllowTemporal(options_, 1);
     Set('kyfr', kRate);
     Set('aver', static_cast<u32>(bytesPerSecond));
     EXPECT_EQ(BeginEncoding(codecType, 64, 48), kSuccess);
@@ -267,8 +267,8 @@ TEST_F(KeyFrames, EveryCompressorMakesThemInTime) {
 }
 
 TEST_F(Sessions, ADroppedFrameMakesTheOneBeforeLastLonger) {
-  HostCompressionOptionsSetFlagA(options_, 1);
-  HostCompressionOptionsSetFlagD(options_, 1);
+  HostCompressionOptionsAllowTemporal(options_, 1);
+  HostCompressionOptionsAllowDropping(options_, 1);
   ASSERT_EQ(BeginEncoding('rpza'), kSuccess);
   const Offscreen first = NewTestWorld(8, 8), second = NewTestWorld(8, 8);
   std::memset(At(second, 0, 0), 0xFF, 8);

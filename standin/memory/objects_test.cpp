@@ -61,7 +61,7 @@ class HostObjects : public HostTest {
             HostUserDataDispose),
         KindOf<CompressionOptions>(
             "options", [](auto made) { return HostCompressionOptionsNew(nullptr, made); },
-            [](auto options) { return HostCompressionOptionsSetFlagA(options, 1); },
+            [](auto options) { return HostCompressionOptionsAllowTemporal(options, 1); },
             HostCompressionOptionsRelease),
         KindOf<MultiPassStorage>(
             "pass storage",
@@ -100,7 +100,7 @@ class HostObjects : public HostTest {
                                                nullptr, 0, 'rpza', 0, 512, 0, 0, nullptr, 0,
                                                description.Get());
             },
-            [](auto sequence) { return HostSequenceCompressSetParam(sequence, nullptr); },
+            [](auto sequence) { return HostSequenceSetProgress(sequence, nullptr); },
             HostSequenceEnd),
     };
   }
@@ -170,7 +170,7 @@ TEST_F(HostObjects, ASequenceThatDecompressesIsNoneThatCompresses) {
     ImageSequence sequence;
     const Status status = HostSequenceDecompressBegin(
         &sequence, description_.Get(), world_, nullptr, nullptr, nullptr, 0, nullptr, 0, 0, 0);
-    EXPECT_EQ(HostSequenceCompressSetParam(sequence, nullptr), kBadParameter);
+    EXPECT_EQ(HostSequenceSetProgress(sequence, nullptr), kBadParameter);
     HostSequenceEnd(sequence);
     return status;
   });

@@ -102,7 +102,7 @@ TEST_F(AudioReader, OffersTheMostThatItsTracksHave) {
   EXPECT_EQ(Set('xmov', 'time', TimeRecord{30, 600, nullptr}), kSuccess);
   EXPECT_EQ(Get<TimeRecord>('dura').value, 7200);
   u32 bits = 0;
-  EXPECT_EQ(HostTrackGetProperty(movie.get(), 'audi', 'mssz', sizeof bits, &bits, nullptr),
+  EXPECT_EQ(HostMovieObjectGetProperty(movie.get(), 'audi', 'mssz', sizeof bits, &bits, nullptr),
             kSuccess);
   EXPECT_EQ(bits, 24u);
 
@@ -138,7 +138,7 @@ TEST_F(AudioReader, SumsTracksAtTheirBalance) {
   Open(600, 2);
   EXPECT_EQ(ReadAll(), Samples({1050, 2100, 32767, -32568, 150, 300}));
 
-  HostTrackSetAudioOption(stereo, 1, 0);
+  HostTrackSetSilent(stereo, 1, 0);
   StandInSetBalance(HostTrackMedia(mono), 0);
   Open(600, 2);
   Set('xmov', 'disc', Bool8{1});

@@ -34,7 +34,7 @@ void ServeFacts(MovieRoutines& routines) {
   routines.Answer(HostMediaGetTimeScale, [](MediaRecord& media) { return media.timeScale; });
   routines.Answer(HostMediaGetDuration,
                   [](MediaRecord& media) { return Saturate<i32>(media.samples.Duration()); });
-  routines.Answer(HostWideResultQuery2044dValue,
+  routines.Answer(HostMediaGetDuration64,
                   [](MediaRecord& media) { return media.samples.Duration(); });
   routines.Answer(HostMediaGetSampleCount,
                   [](MediaRecord& media) { return Saturate<i32>(media.samples.Count()); });
@@ -66,7 +66,7 @@ void ServeMedia(RoutineTable& host) {
   routines.Perform(HostMediaGetSampleDescription, GetDescription);
   routines.Answer(HostMediaGetSampleDescriptionCount,
                   [](MediaRecord& media) { return media.descriptions.size(); });
-  routines.Perform(HostMediaDo1d0, ReplaceDescription);
+  routines.Perform(HostMediaSetSampleDescription, ReplaceDescription);
   ServeFacts(routines);
   ServeSettings(routines);
 }

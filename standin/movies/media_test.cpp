@@ -46,8 +46,8 @@ TEST_F(MediaSamples, ReadingGoesOnWhileSamplesAreAlike) {
   u8 buffer[5] = {};
   i64 sampleTime;
   const auto read = [&](u32 room) {
-    return HostWideResultQuery20459Value(m.media, buffer, room, nullptr, 15, &sampleTime, nullptr,
-                                         nullptr, nullptr, nullptr, 9, &number, nullptr);
+    return HostMediaGetSample64(m.media, buffer, room, nullptr, 15, &sampleTime, nullptr, nullptr,
+                                nullptr, nullptr, 9, &number, nullptr);
   };
   EXPECT_EQ(read(1), kBadParameter);
   ASSERT_EQ(read(5), kSuccess);
@@ -91,9 +91,9 @@ TEST_F(MediaSamples, EqualDescriptionsShareAnIndex) {
   EXPECT_EQ(HostMediaGetSampleDescriptionCount(m.media), 2);
   EXPECT_EQ(SampleDescriptionOf(m.track), TestImageDescription('rpza', 4, 4, 16));
 
-  ASSERT_EQ(HostMediaDo1d0(m.media, 1, other.Get()), kSuccess);
+  ASSERT_EQ(HostMediaSetSampleDescription(m.media, 1, other.Get()), kSuccess);
   EXPECT_EQ(SampleDescriptionOf(m.track), SampleDescriptionOf(m.track, 2));
-  EXPECT_EQ(HostMediaDo1d0(m.media, 3, other.Get()), kNoSampleDescription);
+  EXPECT_EQ(HostMediaSetSampleDescription(m.media, 3, other.Get()), kNoSampleDescription);
 }
 
 TEST_F(MediaSamples, WhatIsRefusedAddsNothing) {
@@ -102,18 +102,22 @@ TEST_F(MediaSamples, WhatIsRefusedAddsNothing) {
   const SampleReference32 sound[] = {{0, 1, 1, 1, 0}, {0, 1, 1, 0, 0}},
                           tooMany[] = {{0, 1, 1, UINT32_MAX, 0}, {0, 1, 1, 1, 0}},
                           tooLong[] = {{0, 1, UINT32_MAX, UINT32_MAX, 0}};
-  EXPECT_EQ(HostMediaQuery1f7(m.media, description, 2, sound, nullptr), kBadParameter);
-  EXPECT_EQ(HostMediaQuery1f7(m.media, description, 2, tooMany, nullptr), kBadParameter);
-  EXPECT_EQ(HostMediaQuery1f7(m.media, description, 1, tooLong, nullptr), kBadParameter);
-  EXPECT_EQ(HostMediaQuery1f7(m.media, NewHandle(CountingBytes(0, 85)).Get(), 1, sound, nullptr),
+  EXPECT_EQ(HostMediaAddSampleReferences32(m.media, description, 2, sound, nullptr), kBadParameter);
+  EXPECT_EQ(HostMediaAddSampleReferences32(m.media, description, 2, tooMany, nullptr),
+            kBadParameter);
+  EXPECT_EQ(HostMediaAddSampleReferences32(m.media, description, 1, tooLong, nullptr),
+            kBadParameter);
+  EXPECT_EQ(HostMediaAddSampleReferences32(m.media, NewHandle(CountingBytes(0, 85)).Get(), 1, sound,
+                                           nullptr),
             kBadSampleDescription);
   EXPECT_EQ(HostMediaAddSamples(m.media, -1, 1, 1, description, 1, 0, nullptr), kBadParameter);
   EXPECT_EQ(HostMediaAddSampleData(m.media, "a", 1, 1, 0, description, 1, 0, nullptr),
             kBadParameter)
       << "edits are not open";
   HostMediaEditsOpen(m.media);
-  EXPECT_EQ(HostMediaAddSampleReference(m.media, description, 80, 7, 1, description, 1, 0, nullptr),
-            kBadParameter);
+  EXPECT_EQ(
+      HostMediaAddSampleDataFromHandle(m.media, description, 80, 7, 1, description, 1, 0, nullptr),
+      kBadParameter);
   EXPECT_EQ(HostMediaGetSampleCount(m.media), 0);
   EXPECT_EQ(HostMediaGetSampleDescriptionCount(m.media), 0);
 }
@@ -128,8 +132,8 @@ TEST_F(MediaSamples, DataGoToAHandleThatMovesAndStaysTheClients) {
   const Media media = HostTrackCreateMedia(track, 'soun', 8000, nullptr, 0);
   HostMediaEditsOpen(media);
   for (const u32 offset : {10, 14})
-    HostMediaAddSampleReference(media, source.Get(), offset, 4, 1, description.Get(), 4, 0,
-                                nullptr);
+    HostMediaAddSampleDataFromHandle(media, source.Get(), offset, 4, 1, description.Get(), 4, 0,
+                                     nullptr);
   EXPECT_TRUE(std::ranges::equal(HandleBytes(place.Get()), CountingBytes(9, 9)));
   EXPECT_EQ(SamplesOf(track, 99), (Samples{{CountingBytes(10, 8), 1, 8}}));
   place.Reset(nullptr);
@@ -168,8 +172,8 @@ TEST_F(MediaSamples, ATableHandsOverARangeOfItsSamples) {
   EXPECT_EQ(SamplesOf(m.track),
             (Samples{{{16, 17}, 20}, {{30, 31, 32}, 25, 1, kSampleNotKeyFrame}}));
   i64 displayOffset = 0;
-  HostWideResultQuery20459Value(m.media, nullptr, 0, nullptr, 20, nullptr, nullptr, &displayOffset,
-                                nullptr, nullptr, 1, nullptr, nullptr);
+  HostMediaGetSample64(m.media, nullptr, 0, nullptr, 20, nullptr, nullptr, &displayOffset, nullptr,
+                       nullptr, 1, nullptr, nullptr);
   EXPECT_EQ(displayOffset, -20);
 }
 

@@ -15,7 +15,7 @@ PictureHandle PictureOf(const Scene& scene, i32 time) {
 
 void ServeMovieDrawing(RoutineTable& host) {
   MovieRoutines routines(host);
-  routines.Perform(HostMovieResetMatrix, [](MovieRecord& movie, u32, i32) {
+  routines.Perform(HostMovieIdle, [](MovieRecord& movie, u32, i32) {
     if (!movie.drawPort) return kSuccess;
     return DrawScene(Scene::Of(movie), movie.time, PortOf(movie.drawPort));
   });

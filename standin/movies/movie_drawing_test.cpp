@@ -47,7 +47,7 @@ class MovieDrawing : public HostImages {
   Status Draw(i32 time, Offscreen world) {
     HostMovieSetDrawTarget(movie_.get(), world, nullptr);
     HostMovieSetTimeValue(movie_.get(), time);
-    return HostMovieResetMatrix(movie_.get(), 0, 0);
+    return HostMovieIdle(movie_.get(), 0, 0);
   }
   std::string Shown(i32 time, i16 width, i16 height) {
     const Offscreen world = NewWorld(32, width, height);
@@ -74,8 +74,8 @@ class MovieDrawing : public HostImages {
 
 TEST_F(MovieDrawing, EachTimeShowsItsSampleAndGapsAreErased) {
   const Track track = AddLetters(2, {"ab", "cd"});
-  ASSERT_EQ(HostMediaQuery87(track, 10, 5), kSuccess);
-  EXPECT_EQ(HostMovieResetMatrix(movie_.get(), 0, 0), kSuccess) << "without a target";
+  ASSERT_EQ(HostTrackInsertGap(track, 10, 5), kSuccess);
+  EXPECT_EQ(HostMovieIdle(movie_.get(), 0, 0), kSuccess) << "without a target";
   for (const auto& [time, letters] : std::initializer_list<std::pair<i32, const char*>>{
            {0, "ab#"}, {9, "ab#"}, {10, "..#"}, {15, "cd#"}, {25, "cd#"}, {3, "ab#"}})
     EXPECT_EQ(Shown(time, 3, 1), letters) << time;
@@ -125,7 +125,7 @@ TEST_F(MovieDrawing, AnyMatrixPlacesThePicture) {
 }
 
 TEST_F(MovieDrawing, ThePortGivesClipAndBackground) {
-  ASSERT_EQ(HostMediaQuery87(AddLetters(3, {"abc"}), 0, 5), kSuccess);
+  ASSERT_EQ(HostTrackInsertGap(AddLetters(3, {"abc"}), 0, 5), kSuccess);
   const Offscreen world = NewWorld(32, 3, 1);
   HostOffscreenSetCurrent(world, nullptr);
   const Rect clip{0, 1, 1, 3};

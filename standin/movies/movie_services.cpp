@@ -57,7 +57,7 @@ void ServeTimes(MovieRoutines& movies, RoutineTable& host) {
     return movie.time;
   });
   movies.Answer(HostMovieSetTimeValue, MoveTo);
-  host.ServeSame(HostMovieRestoreSetting3d, HostMovieSetTimeValue);
+  host.ServeSame(HostMovieGoToTime, HostMovieSetTimeValue);
   movies.Perform(HostMovieSetTime, SetTime);
   movies.Answer(HostMovieGetRate, [](MovieRecord& movie) { return movie.rate; });
   movies.Answer(HostMovieSetRate, [](MovieRecord& movie, Fixed rate) {
@@ -74,7 +74,7 @@ void ServeTimes(MovieRoutines& movies, RoutineTable& host) {
 }
 
 void ServePlaying(MovieRoutines& movies, RoutineTable& host) {
-  host.Serve(HostMovieResetState, [](Movie, i32) { return kSuccess; });
+  host.Serve(HostMovieIdleAll, [](Movie, i32) { return kSuccess; });
   movies.Answer(HostMovieIsActive, [](MovieRecord& movie) { return movie.active; });
   movies.Answer(HostMovieSetFlags, [](MovieRecord& movie, u32 flags, u32 mask) {
     movie.playbackFlags = (movie.playbackFlags & ~mask) | (flags & mask);
@@ -83,11 +83,11 @@ void ServePlaying(MovieRoutines& movies, RoutineTable& host) {
   movies.Answer(HostMovieSetVolume, [](MovieRecord& movie, i16 volume) { movie.volume = volume; });
 
   movies.Answer(HostMovieGetBox, [](MovieRecord& movie, Rect* box) { Give(box, BoxOf(movie)); });
-  host.ServeSame(HostMovieDo22c, HostMovieGetBox);
+  host.ServeSame(HostMovieGetBounds, HostMovieGetBox);
   movies.Answer(HostMovieMatrix,
                 [](MovieRecord& movie, Matrix* matrix) { Give(matrix, movie.matrix); });
   // Nothing gives a movie as a whole a clip region.
-  movies.Answer(HostMovieQuery100, [](MovieRecord&) { return nullptr; });
+  movies.Answer(HostMovieGetClip, [](MovieRecord&) { return nullptr; });
   movies.Answer(HostMovieGetDrawTarget, [](MovieRecord& movie, Port* port, Device* device) {
     Give(port, movie.drawPort);
     Give(device, movie.drawDevice);
@@ -122,7 +122,7 @@ void ServeMovies(RoutineTable& host) {
   movies.Perform(HostMovieSetDefaultDataRef, [](MovieRecord& movie, Handle dataRef, FourCC type) {
     return SetDefaultReference(movie, dataRef, type, PlaceAccess::kWrite);
   });
-  host.Serve(HostImportQuery316, GetDefaultReference);
+  host.Serve(HostMovieGetDefaultDataRef, GetDefaultReference);
   ServeTimes(movies, host);
   ServePlaying(movies, host);
   ServeTrackList(movies);

@@ -79,14 +79,14 @@ TEST_F(Movies, PropertiesAreComputedUntilTheyAreSet) {
   const OwnedMovie movie = NewTestMovie();
   const auto flag = [](MovieObject object, FourCC propertyClass, FourCC id) -> int {
     Bool8 value = 7;
-    const Status status = HostTrackGetProperty(object, propertyClass, id, 1, &value, nullptr);
+    const Status status = HostMovieObjectGetProperty(object, propertyClass, id, 1, &value, nullptr);
     return status == kSuccess ? value : status;
   };
   const Track track = AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('rpza', 4, 4, 16),
                                  {{{1}}, {{2}, 1, 1, kSampleNotKeyFrame}});
   EXPECT_EQ(flag(movie.get(), 'moov', 'vsuf'), 0);
   const Bool8 yes = 1, no = 0;
-  ASSERT_EQ(HostTrackSetProperty(HostTrackMedia(track), 'trak', 'suff', 1, &yes), kSuccess);
+  ASSERT_EQ(HostMovieObjectSetProperty(HostTrackMedia(track), 'trak', 'suff', 1, &yes), kSuccess);
   EXPECT_EQ(flag(movie.get(), 'moov', 'vsuf'), 1);
   Bool8 suffices = 0;
   HostMediaGetProperty(HostTrackMedia(AddPictureTrack(movie.get())), 'trak', 'suff', 1, &suffices,
@@ -95,14 +95,14 @@ TEST_F(Movies, PropertiesAreComputedUntilTheyAreSet) {
   EXPECT_EQ(flag(movie.get(), 'moov', 'vsuf'), 0) << "two tracks are seen";
 
   EXPECT_EQ(flag(track, 'visu', 'hamd'), 1);
-  HostTrackSetProperty(movie.get(), 'visu', 'hamd', 1, &no);
+  HostMovieObjectSetProperty(movie.get(), 'visu', 'hamd', 1, &no);
   EXPECT_EQ(flag(track, 'visu', 'hamd'), 0);
   EXPECT_EQ(flag(track, 'visu', 'apmd'), kPropertySizeWrong);
   EXPECT_EQ(flag(movie.get(), 'trak', 'suff'), kPropertyUnknown);
   EXPECT_EQ(HostMovieError(), kPropertyUnknown);
 
   const auto takesExportRecords = [](Track asked) {
-    return HostMediaPropertyInfo(asked, 'audi', 'regt', nullptr, nullptr, nullptr);
+    return HostMovieObjectPropertyInfo(asked, 'audi', 'regt', nullptr, nullptr, nullptr);
   };
   EXPECT_EQ(takesExportRecords(track), kPropertyUnknown);
   EXPECT_EQ(takesExportRecords(AddSoundTrack(movie.get(), TestTone(100))), kSuccess);
@@ -112,7 +112,7 @@ TEST_F(Movies, TheSummaryOfTheSoundIsThatOfTheEnabledTracks) {
   const OwnedMovie movie = NewTestMovie();
   StreamFormatRecord format{};
   const auto ask = [&] {
-    return HostTrackGetProperty(movie.get(), 'audi', 'sasd', sizeof format, &format, nullptr);
+    return HostMovieObjectGetProperty(movie.get(), 'audi', 'sasd', sizeof format, &format, nullptr);
   };
   HostTrackSetEnabled(AddSoundTrack(movie.get(), TestTone(100), 2, 48000), 0);
   EXPECT_EQ(ask(), kNoTrack);
@@ -120,7 +120,7 @@ TEST_F(Movies, TheSummaryOfTheSoundIsThatOfTheEnabledTracks) {
   ASSERT_EQ(ask(), kSuccess);
   EXPECT_EQ(std::pair(format.sampleRate, format.channelsPerFrame), std::pair(8000.0, 1u));
   u32 bits = 0;
-  HostTrackGetProperty(movie.get(), 'audi', 'mssz', sizeof bits, &bits, nullptr);
+  HostMovieObjectGetProperty(movie.get(), 'audi', 'mssz', sizeof bits, &bits, nullptr);
   EXPECT_EQ(bits, 16u);
 }
 
@@ -150,7 +150,7 @@ TEST_F(Movies, ATextItemHasOneTextForEachRegion) {
   const OwnedMovie movie = NewTestMovie();
   const UserData userData = HostMovieGetUserData(movie.get());
   const auto setText = [userData](std::vector<u8> text, i32 index, i16 region) {
-    return HostUserDataRemoveItem(userData, NewHandle(text).Get(), 'name', index, region);
+    return HostUserDataSetTextItem(userData, NewHandle(text).Get(), 'name', index, region);
   };
   StandInAddUserDataItem(userData, 'LOOP', 2, "xy");
   EXPECT_EQ(setText({'a'}, 2, 0), kBadParameter);

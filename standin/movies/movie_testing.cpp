@@ -89,7 +89,7 @@ Track AddTrackOf(Movie movie, FourCC type, i32 timeScale, std::span<const u8> de
                                    handle.Get(), count, flags, nullptr),
             "adding samples");
   HostMediaEditsClose(media);
-  Require(HostTrackInsertMedia(track, 0, 0, HostWideResultQuery2044dValue(media), kNormalRate),
+  Require(HostTrackInsertMedia(track, 0, 0, HostMediaGetDuration64(media), kNormalRate),
           "placing samples");
   return track;
 }

@@ -46,7 +46,7 @@ class MovieTimes : public HostTest {
 
 TEST_F(MovieTimes, ASampleBeginsAtTheFirstMovieTimeThatMapsIntoIt) {
   const Track track = AddPictures(3, 1001, 30000);
-  ASSERT_EQ(HostMediaQuery87(track, 0, 10), kSuccess);
+  ASSERT_EQ(HostTrackInsertGap(track, 0, 10), kSuccess);
   EXPECT_EQ(HostTrackGetDuration(track), 70);
   EXPECT_EQ(HostTrackGetOffset(track), 10);
   EXPECT_EQ(WalkTrack(track, kNextSample, 0), (Spans{{10, 21}, {31, 20}, {51, 19}}));
@@ -74,7 +74,7 @@ TEST_F(MovieTimes, EditsAgreeWithAPlainArrayOfMediaTimes) {
     i32 mediaTime = -1, step = 0;
   };
   std::vector<Moment> plain;
-  HostMediaSet89(track, 0, 1000);
+  HostTrackDeleteSegment(track, 0, 1000);
 
   std::mt19937 random(13);
   const auto below = [&random](std::size_t limit) { return static_cast<i32>(random() % limit); };
@@ -84,7 +84,7 @@ TEST_F(MovieTimes, EditsAgreeWithAPlainArrayOfMediaTimes) {
     const int kind = below(5);
     if (kind <= 1) {
       const i32 from = below(kMediaUnits - 2 * length) * kPerUnit, speed = 1 + below(2);
-      ASSERT_EQ(kind == 0 ? HostMediaQuery87(track, start, length)
+      ASSERT_EQ(kind == 0 ? HostTrackInsertGap(track, start, length)
                           : HostTrackInsertMedia(track, start, from, length * speed * kPerUnit,
                                                  speed * kNormalRate),
                 kSuccess);
@@ -93,10 +93,10 @@ TEST_F(MovieTimes, EditsAgreeWithAPlainArrayOfMediaTimes) {
       for (i32 i = 0; kind == 1 && i < length; ++i)
         plain[start + i] = {from + i * speed * kPerUnit, speed * kPerUnit};
     } else if (kind <= 3) {
-      ASSERT_EQ(HostMediaSet89(track, start, length), kSuccess);
+      ASSERT_EQ(HostTrackDeleteSegment(track, start, length), kSuccess);
       if (start < end) plain.erase(plain.begin() + start, plain.begin() + end);
     } else if (start < end) {
-      ASSERT_EQ(HostMediaSet8b(track, start, end - start, 2 * (end - start)), kSuccess);
+      ASSERT_EQ(HostTrackScaleSegment(track, start, end - start, 2 * (end - start)), kSuccess);
       for (i32 at = end - 1; at >= start; --at) {
         const i32 step = plain[at].step /= 2;
         plain.insert(plain.begin() + at + 1, {plain[at].mediaTime + step, step});
@@ -106,9 +106,8 @@ TEST_F(MovieTimes, EditsAgreeWithAPlainArrayOfMediaTimes) {
     for (i32 time = 0; time < std::ssize(plain); ++time) {
       const auto [mediaTime, step] = plain[time];
       ASSERT_EQ(HostTrackMapTimeToMedia(time, track), mediaTime) << round << " at " << time;
-      ASSERT_EQ(HostMediaTest(track, 2, time, 1), mediaTime >= 0);
-      ASSERT_EQ(HostTrackTimeQuery(track, time),
-                step ? kNormalRate / kPerUnit * step : kNormalRate);
+      ASSERT_EQ(HostTrackSegmentHasMedia(track, 2, time, 1), mediaTime >= 0);
+      ASSERT_EQ(HostTrackRateAt(track, time), step ? kNormalRate / kPerUnit * step : kNormalRate);
     }
   }
 }
@@ -122,7 +121,7 @@ TEST_F(MovieTimes, ANewTimeScaleKeepsTracksTogether) {
   EXPECT_EQ(HostTrackGetDuration(pieces), 350);
   EXPECT_EQ(HostMovieGetCurrentTime(movie_.get(), nullptr), 100);
 
-  HostMediaQuery87(whole, 0, 2000);
+  HostTrackInsertGap(whole, 0, 2000);
   HostMovieSetTimeScale(movie_.get(), INT32_MAX);
   EXPECT_EQ(HostMovieError(), kBadTime);
   EXPECT_EQ(HostTimeScale(movie_.get()), 1000);
@@ -150,9 +149,9 @@ TEST_F(MovieTimes, EditsOutsideTrackOrMediaChangeNothing) {
   EXPECT_EQ(HostTrackInsertMedia(track, 0, 1, INT64_MAX, kNormalRate), kBadTime);
   EXPECT_EQ(HostTrackInsertMedia(track, INT32_MAX, 0, 24, kNormalRate), kBadTime);
   EXPECT_EQ(HostTrackInsertMedia(track, 0, 0, 24, 0), kBadParameter);
-  EXPECT_EQ(HostMediaSet89(track, 10, -1), kBadTime);
-  EXPECT_EQ(HostMediaSet8b(track, 200, 41, 10), kBadTime);
-  EXPECT_EQ(HostMediaSet8b(track, 0, 10, INT32_MAX), kBadTime);
+  EXPECT_EQ(HostTrackDeleteSegment(track, 10, -1), kBadTime);
+  EXPECT_EQ(HostTrackScaleSegment(track, 200, 41, 10), kBadTime);
+  EXPECT_EQ(HostTrackScaleSegment(track, 0, 10, INT32_MAX), kBadTime);
   EXPECT_EQ(WalkTrack(track, kNextEdit, -5), (Spans{{0, 240}}));
   EXPECT_EQ(HostTrackInsertMedia(HostMovieAddTrack(movie_.get(), 0, 0, 0), 0, 0, 1, kNormalRate),
             kBadMedia);

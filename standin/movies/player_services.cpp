@@ -24,6 +24,6 @@ u32 TakeHeardSound(const i16** samples) {
 
 void ServePlayers(RoutineTable& host) {
   MovieRoutines(host).Answer(HostMoviePlayerCreate, CreatePlayer);
-  host.Serve(HostMovieObjectDispose, [](Instance player) { registry.Close(player); });
+  host.Serve(HostMoviePlayerDispose, [](Instance player) { registry.Close(player); });
   host.Serve(StandInTakeHeardSound, TakeHeardSound);
 }

@@ -130,13 +130,13 @@ Status GetInfo(MovieObject object, FourCC propertyClass, FourCC id, FourCC* type
 }  // namespace
 
 void ServeMovieProperties(RoutineTable& host) {
-  host.Serve(HostTrackGetProperty, [](MovieObject object, FourCC propertyClass, FourCC id, u32 size,
-                                      void* value, u32* sizeUsed) {
+  host.Serve(HostMovieObjectGetProperty, [](MovieObject object, FourCC propertyClass, FourCC id,
+                                            u32 size, void* value, u32* sizeUsed) {
     return Leave(Get(SubjectOf(object), propertyClass, id, size, value, sizeUsed));
   });
-  host.Serve(HostTrackSetProperty, Set);
+  host.Serve(HostMovieObjectSetProperty, Set);
   MovieRoutines(host).Perform(HostMediaGetProperty, [](MediaRecord& media, auto... request) {
     return Get({nullptr, &media}, request...);
   });
-  host.Serve(HostMediaPropertyInfo, GetInfo);
+  host.Serve(HostMovieObjectPropertyInfo, GetInfo);
 }

@@ -119,7 +119,7 @@ Status AddOneReference(MediaRecord& media, i32 offset, u32 size, i32 duration, H
 void ServeSamples(RoutineTable& host) {
   MovieRoutines routines(host);
   routines.Perform(HostMediaGetSample, GetSample);
-  routines.Perform(HostWideResultQuery20459Value, GetSample64);
+  routines.Perform(HostMediaGetSample64, GetSample64);
   routines.Perform(HostMediaTimeToSample, TimeToSample);
 
   routines.Perform(HostMediaEditsOpen, [](MediaRecord& media) {
@@ -130,11 +130,11 @@ void ServeSamples(RoutineTable& host) {
     media.editing = false;
     return kSuccess;
   });
-  routines.Perform(HostExportDo51a, [](MediaRecord&, u32) { return kSuccess; });
+  routines.Perform(HostMediaEditsPrepareClose, [](MediaRecord&, u32) { return kSuccess; });
   routines.Perform(HostMediaAddSampleData, AddData);
-  routines.Perform(HostMediaAddSampleReference, AddDataFromHandle);
+  routines.Perform(HostMediaAddSampleDataFromHandle, AddDataFromHandle);
   routines.Perform(HostMediaAddSamples, AddOneReference);
   routines.Perform(HostMediaAddSampleReferences, AddReferences<SampleReference>);
-  host.ServeSame(HostMediaDo2e8, HostMediaAddSampleReferences);
-  routines.Perform(HostMediaQuery1f7, AddReferences<SampleReference32>);
+  host.ServeSame(HostMediaAddSampleReferences64, HostMediaAddSampleReferences);
+  routines.Perform(HostMediaAddSampleReferences32, AddReferences<SampleReference32>);
 }

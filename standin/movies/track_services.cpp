@@ -54,19 +54,20 @@ Status AddReference(TrackRecord& track, FourCC type, Track other) {
 void ServeEdits(MovieRoutines& tracks) {
   tracks.Perform(HostTrackInsertMedia, Insert);
   tracks.Perform(HostTrackPrepareInsert, [](TrackRecord&, u32) { return kSuccess; });
-  tracks.Perform(HostMediaQuery87, [](TrackRecord& track, i32 start, i32 duration) {
+  tracks.Perform(HostTrackInsertGap, [](TrackRecord& track, i32 start, i32 duration) {
     return track.edits.Insert(start, duration, kNoMediaTime, kNormalRate, ScalesOf(track));
   });
-  tracks.Perform(HostMediaSet89, [](TrackRecord& track, i64 start, i32 duration) {
+  tracks.Perform(HostTrackDeleteSegment, [](TrackRecord& track, i64 start, i32 duration) {
     return track.edits.Delete({start, start + duration}, ScalesOf(track));
   });
-  tracks.Perform(HostMediaSet8b, [](TrackRecord& track, i64 start, i32 duration, i32 newDuration) {
-    return track.edits.Stretch({start, start + duration}, newDuration, ScalesOf(track));
-  });
-  tracks.Answer(HostMediaTest, [](TrackRecord& track, i32, i64 start, i32 duration) {
+  tracks.Perform(
+      HostTrackScaleSegment, [](TrackRecord& track, i64 start, i32 duration, i32 newDuration) {
+        return track.edits.Stretch({start, start + duration}, newDuration, ScalesOf(track));
+      });
+  tracks.Answer(HostTrackSegmentHasMedia, [](TrackRecord& track, i32, i64 start, i32 duration) {
     return track.edits.HoldsMedia({start, start + duration});
   });
-  tracks.Answer(HostTrackDo53c, [](TrackRecord&) {});
+  tracks.Answer(HostTrackPrepareDuration, [](TrackRecord&) {});
 }
 
 void ServeTimes(MovieRoutines& tracks, RoutineTable& host) {
@@ -76,7 +77,7 @@ void ServeTimes(MovieRoutines& tracks, RoutineTable& host) {
     return first && first->IsGap() ? first->span.end : 0;
   });
   host.Serve(HostTrackMapTimeToMedia, MapTime);
-  tracks.Answer(HostTrackTimeQuery, [](TrackRecord& track, i32 time) {
+  tracks.Answer(HostTrackRateAt, [](TrackRecord& track, i32 time) {
     const TrackEdit* edit = track.edits.EditAt(time);
     return edit ? edit->rate : kNormalRate;
   });
@@ -84,7 +85,7 @@ void ServeTimes(MovieRoutines& tracks, RoutineTable& host) {
 }
 
 void ServePicture(MovieRoutines& tracks, RoutineTable& host) {
-  tracks.Answer(HostTrackDo189, [](TrackRecord&) {});  // as HostMovieUpdate
+  tracks.Answer(HostTrackUpdate, [](TrackRecord&) {});  // as HostMovieUpdate
   tracks.Answer(HostTrackGetDimensions, [](TrackRecord& track, Fixed* width, Fixed* height) {
     Give(width, track.width);
     Give(height, track.height);
@@ -95,20 +96,20 @@ void ServePicture(MovieRoutines& tracks, RoutineTable& host) {
                 [](TrackRecord& track, const Matrix* matrix) { track.matrix = *matrix; });
   tracks.Answer(HostTrackGetLayer, [](TrackRecord& track) { return track.layer; });
   tracks.Answer(StandInSetTrackLayer, [](TrackRecord& track, i16 layer) { track.layer = layer; });
-  tracks.Answer(HostTrackQuery102, CopyClip);
+  tracks.Answer(HostTrackGetClip, CopyClip);
   tracks.Answer(StandInSetTrackClip, [](TrackRecord& track, RegionHandle clip) {
     track.clip = RegionOf(clip) ? std::optional(*RegionOf(clip)) : std::nullopt;
   });
   // Nothing gives a track a matte, so there is none to release either.
-  tracks.Answer(HostTrackQuery115, [](TrackRecord&) { return nullptr; });
-  host.Serve(HostTrackDo14a, [](PixMapHandle) {});
+  tracks.Answer(HostTrackGetMatte, [](TrackRecord&) { return nullptr; });
+  host.Serve(HostMatteRelease, [](PixMapHandle) {});
 }
 
 void ServeState(MovieRoutines& tracks) {
   tracks.Answer(HostTrackIsEnabled, [](TrackRecord& track) { return track.enabled; });
   tracks.Answer(HostTrackSetEnabled, [](TrackRecord& track, Bool8 on) { track.enabled = on; });
-  tracks.Answer(HostTrackQuery54, [](TrackRecord& track) { return track.volume; });
-  tracks.Perform(HostTrackSetAudioOption, [](TrackRecord& track, u32 silent, u32) {
+  tracks.Answer(HostTrackGetVolume, [](TrackRecord& track) { return track.volume; });
+  tracks.Perform(HostTrackSetSilent, [](TrackRecord& track, u32 silent, u32) {
     track.silenced = silent;
     return kSuccess;
   });
@@ -129,7 +130,7 @@ void ServeTracks(RoutineTable& host) {
   tracks.Answer(HostTrackCreateMedia, CreateMedia);
   tracks.Answer(HostTrackGetMovie, [](TrackRecord& track) { return &track.movie; });
   tracks.Answer(HostTrackMedia, [](TrackRecord& track) { return track.media.get(); });
-  tracks.Answer(HostTrackQuery61, [](MediaRecord& media) { return &media.track; });
+  tracks.Answer(HostMediaGetTrack, [](MediaRecord& media) { return &media.track; });
   tracks.Answer(HostTrackGetId, [](TrackRecord& track) { return track.id; });
   ServeEdits(tracks);
   ServeTimes(tracks, host);

@@ -33,7 +33,7 @@ void ServeUserData(RoutineTable& host) {
     return Saturate<i16>(userData.Count(type));
   });
   lists.Perform(HostUserDataGetItem, GetItem);
-  lists.Perform(HostUserDataRemoveItem,
+  lists.Perform(HostUserDataSetTextItem,
                 [](UserDataRecord& userData, Handle text, FourCC type, i32 index, i16 region) {
                   return userData.SetText(type, index, region, heap.Contents(text));
                 });

@@ -24,7 +24,7 @@ void AddVariedPictures(Movie movie) {
   HostMediaAddSampleData(media, "xy", 2, 48, -24, indexed.Get(), 1, 0, nullptr);
 
   HostTrackInsertMedia(track, 1100, 624, 48, kNormalRate);
-  HostMediaSet8b(track, 100, 200, 300);
+  HostTrackScaleSegment(track, 100, 200, 300);
   const Matrix matrix{{{2 << 16, 1, 2}, {3, 3 << 15, -4}, {5 << 16, -(7 << 16), 1 << 16}}};
   StandInSetTrackMatrix(track, &matrix);
   StandInSetTrackLayer(track, -2);

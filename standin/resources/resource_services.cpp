@@ -54,11 +54,11 @@ void ServeResources(RoutineTable& host) {
     *file = OpenResourceFile(shared);
     return SetResourceError(kSuccess);
   });
-  host.Serve(HostMovieFileOpen, OpenFileOfAlias);
+  host.Serve(HostAliasResourceFileOpen, OpenFileOfAlias);
   host.Serve(HostComponentResourceFileClose, CloseResourceFile);
   host.ServeSame(HostResourceFileClose, HostComponentResourceFileClose);
   host.ServeSame(HostSharedResourceFileClose, HostComponentResourceFileClose);
-  host.ServeSame(HostMovieFileClose, HostComponentResourceFileClose);
+  host.ServeSame(HostAliasResourceFileClose, HostComponentResourceFileClose);
 
   host.Serve(HostResourceGet, GetResource);
   host.Serve(HostResourceGetFromCurrentFile, GetResourceFromCurrentFile);

@@ -103,7 +103,7 @@ void ServeFormats(RoutineTable& host) {
     return format && IsCanonical(*format);
   });
   host.Serve(HostPcmFormatFillOut, FillOut);
-  host.Serve(HostAudioFormatReset, [](StreamFormatRecord* format) {
+  host.Serve(HostPcmFormatMakeInterleaved, [](StreamFormatRecord* format) {
     if (format && IsPcm(*format)) format->formatFlags &= ~StreamFormatRecord::kNonInterleaved;
     FillOut(format);
   });
@@ -151,11 +151,11 @@ void ServeLayouts(RoutineTable& host) {
   host.Serve(HostChannelLayoutChannelCount, [](const ChannelLayoutRecord* layout) {
     return layout ? ChannelLayout::At(*layout).Channels() : 0;
   });
-  host.Serve(HostChannelLayoutCheck, [](const ChannelLayoutRecord* layout) -> Bool8 {
+  host.Serve(HostChannelLayoutIsDiscrete, [](const ChannelLayoutRecord* layout) -> Bool8 {
     return layout && ChannelLayout{layout->tag}.IsDiscrete();
   });
   host.Serve(HostChannelLayoutExpand, Expand);
-  host.Serve(HostAudioQuery505, NewUsualLayout);
+  host.Serve(HostChannelLayoutForFormat, NewUsualLayout);
 }
 
 // ---- Debug texts ----

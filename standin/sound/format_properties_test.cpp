@@ -112,7 +112,7 @@ TEST_F(AudioFormats, SwapAndCompareRecords) {
   StreamFormatRecord format{};
   HostFillCanonicalFormat(&format, 44100, 2);
   EXPECT_TRUE(HostFormatIsCanonical(&format));
-  HostAudioFormatReset(&format);
+  HostPcmFormatMakeInterleaved(&format);
   EXPECT_FALSE(HostFormatIsCanonical(&format));
   HostFormatSwapToBig(&format);
   const u8 begins[] = {0x40, 0xE5, 0x88, 0x80, 0, 0, 0, 0, 'l', 'p',

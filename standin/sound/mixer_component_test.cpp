@@ -38,12 +38,12 @@ struct Voice {
 class OlderMixer : public HostTest {
  protected:
   void TearDown() override {
-    HostSoundCloseSource(head_);
+    HostSoundChainClose(head_);
     HostTest::TearDown();
   }
 
   void Open(const SoundBufferRecord& output) {
-    ASSERT_EQ(HostSoundOpenSource(&output, 0, &head_), kSuccess);
+    ASSERT_EQ(HostSoundMixerOpen(&output, 0, &head_), kSuccess);
   }
 
   ComponentResult Add(const SoundBufferRecord& format, std::vector<Voice::Piece> pieces) {
@@ -106,7 +106,7 @@ TEST_F(OlderMixer, ReadsNoMoreBytesThanARecordHas) {
 
 TEST_F(OlderMixer, RefusesWhatItCannotMix) {
   const SoundBufferRecord packets = Sound('ima4', 1, 16);
-  EXPECT_EQ(HostSoundOpenSource(&packets, 0, &head_), kBadParameter);
+  EXPECT_EQ(HostSoundMixerOpen(&packets, 0, &head_), kBadParameter);
   Open(Sound('raw ', 1, 8));
   EXPECT_EQ(Add(Sound('what', 1, 16), {}), kNoComponent);
   EXPECT_EQ(Add(Sound('sowt', 0, 16), {}), kBadSoundFormat);

@@ -86,10 +86,10 @@ void ServeSound(RoutineTable& host) {
   });
   host.Serve(HostSoundWriteHeader, WriteResourceHeader);
   host.Serve(HostSoundFindHeader, FindResourceHeader);
-  host.Serve(HostSoundOpenSource, [](const SoundBufferRecord* output, u32, Instance* source) {
+  host.Serve(HostSoundMixerOpen, [](const SoundBufferRecord* output, u32, Instance* source) {
     return OpenMixer(*output, *source);
   });
-  host.Serve(HostSoundCloseSource, [](Instance head) { return registry.Close(head); });
+  host.Serve(HostSoundChainClose, [](Instance head) { return registry.Close(head); });
   host.Serve(HostSoundKova3Compress, CompressKova3);
   host.Serve(HostSoundKova6Compress, CompressKova6);
 }

@@ -60,7 +60,7 @@ void ServeArithmetic(RoutineTable& host) {
 
   host.Serve(HostMatrixConcat, [](const Matrix* a, Matrix* b) { *b = MatrixProduct(*b, *a); });
   host.Serve(HostMatrixGetKind, MatrixKind);
-  host.Serve(HostMatrixTransformRect, MatrixBetween);
+  host.Serve(HostMatrixFromRects, MatrixBetween);
   host.Serve(HostMatrixMapRect,
              [](const Matrix* matrix, Rect* rect, i32) { MapRectByMatrix(matrix, rect); });
 }

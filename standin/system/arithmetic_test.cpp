@@ -33,7 +33,7 @@ TEST(HostArithmetic, TruncatesSaturatesAndNeverTraps) {
 TEST(HostArithmetic, MatricesMapOneRectangleOntoAnother) {
   const Rect from{10, 20, 110, 220}, to{0, 0, 50, 400};
   Matrix matrix;
-  HostMatrixTransformRect(&matrix, &from, &to);
+  HostMatrixFromRects(&matrix, &from, &to);
   EXPECT_EQ(HostMatrixGetKind(&matrix), 3);
   Rect rect = from;
   HostMatrixMapRect(&matrix, &rect, 0);
@@ -42,7 +42,7 @@ TEST(HostArithmetic, MatricesMapOneRectangleOntoAnother) {
   EXPECT_EQ(rect.right, to.right);
 
   Matrix back, both = matrix;
-  HostMatrixTransformRect(&back, &to, &from);
+  HostMatrixFromRects(&back, &to, &from);
   HostMatrixConcat(&back, &both);
   EXPECT_EQ(HostMatrixGetKind(&both), 0);
 }

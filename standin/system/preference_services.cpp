@@ -35,11 +35,11 @@ void ServePreferences(RoutineTable& host) {
                std::memcpy(value, found->second.data(), size);
                return kSuccess;
              });
-  host.Serve(HostAtomContainerLock, [](AtomContainer* container) -> Status {
+  host.Serve(HostPreferenceContainerLock, [](AtomContainer* container) -> Status {
     *container = preferences;
     return kSuccess;
   });
-  host.Serve(HostAtomContainerUnlock, [](AtomContainer, i32) {});
+  host.Serve(HostPreferenceContainerUnlock, [](AtomContainer, i32) {});
   host.Serve(HostStoredSettingsRead, [](FourCC key, AtomContainer* container) -> Status {
     *container = nullptr;
     const auto found = stored.find(key);

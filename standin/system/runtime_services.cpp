@@ -17,7 +17,7 @@ void ServeRuntime(RoutineTable& host) {
     return kSuccess;
   });
   host.Serve(HostRuntimeIsInitialised, [] { return Bool8{0}; });
-  host.Serve(HostRuntimeRoutine12, [] {});
+  host.Serve(HostRuntimeIdle, [] {});
 
   host.Serve(StandInSetCapability,
              [](FourCC selector, u32 response) { capabilities[selector] = response; });

@@ -30,8 +30,8 @@ void ServeVideoOutputs(RoutineTable& host) {
     attachments.erase(output);
     return kSuccess;
   });
-  host.Serve(HostTimecodeQuery373, [](SchedulingObject object) { wantingTime.erase(object); });
-  host.Serve(HostTimecodeQuery374, [](SchedulingObject object) { wantingTime.insert(object); });
+  host.Serve(HostSchedulingSuspend, [](SchedulingObject object) { wantingTime.erase(object); });
+  host.Serve(HostSchedulingResume, [](SchedulingObject object) { wantingTime.insert(object); });
 
   host.Serve(StandInRefuseNextAttachment, [](Status status) { nextAttachment = status; });
   host.Serve(StandInEchoPortOf, [](Instance output) {

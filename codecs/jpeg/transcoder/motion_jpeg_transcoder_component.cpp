@@ -37,7 +37,7 @@ ComponentResult Begin(MjpegTranscoderGlobals* transcoder, ImageDescHandle source
                       ImageDescHandle* target, const void*, u32) {
   if (const Status status = CopyDescription(source, Target, target)) return status;
   CodecTraits traits;
-  const bool named = HostCodecGetName(&traits, Target, 0) == kSuccess;
+  const bool named = HostCodecGetTraits(&traits, Target, 0) == kSuccess;
   ImageFormatDesc& description = DescriptionOf(*target);
   if (named) std::memcpy(description.name, traits.name, sizeof description.name);
   description.vendor = 'brnl';

@@ -16,7 +16,7 @@ namespace {
 AtomContainer EffectList(MovieExporter& exporter) {
   if (!exporter.effectList) {
     ShowBusyCursor();
-    HostPreviewSetFlags(exporter.effectList.Out(), 1, 1, 1);
+    HostEffectsListNew(exporter.effectList.Out(), 1, 1, 1);
     HostCursorSetArrow();
   }
   return exporter.effectList.Get();
@@ -32,24 +32,26 @@ bool IsListed(FourCC effect, AtomContainer list) {
 Status RunEffectsDialog(AtomContainer list, PictureHandle picture, AtomContainer main,
                         AtomContainer secondary, bool hasSecondary) {
   constexpr u32 kFlags = 32, kSourcePicture = 1;
-  Owned<EffectsDialog, HostPreviewDispose> dialog;
-  if (const Status status = HostPreviewCreate(list, main, kFlags, dialog.Out())) return status;
+  Owned<EffectsDialog, HostEffectsDialogClose> dialog;
+  if (const Status status = HostEffectsDialogOpen(list, main, kFlags, dialog.Out())) return status;
   EffectsPicture shown{kSourcePicture, picture};
   u8 title[kTextFieldSize];
   StoreText(ResourceText(kTexts, kFilterTitle), title);
-  if (picture) HostPreviewControl(dialog.Get(), kEffectsSetPicture, &shown);
-  HostPreviewControl(dialog.Get(), kEffectsSetTitle, title);
+  if (picture) HostEffectsDialogControl(dialog.Get(), kEffectsSetPicture, &shown);
+  HostEffectsDialogControl(dialog.Get(), kEffectsSetTitle, title);
   if (hasSecondary)
-    if (const Status status = HostPreviewControl(dialog.Get(), kEffectsSetSecondary, secondary))
+    if (const Status status =
+            HostEffectsDialogControl(dialog.Get(), kEffectsSetSecondary, secondary))
       return status;
 
   Status ending = kSuccess;
-  for (Event event{}; ending == kSuccess; ending = HostPreviewStep(&event, dialog.Get())) {
+  for (Event event{}; ending == kSuccess;
+       ending = HostEffectsDialogHandleEvent(&event, dialog.Get())) {
     HostEventIdle();
     HostEventFetch(kEveryEvent, &event);
   }
   if (ending != kEffectAccepted) return ending;
-  return HostPreviewControl(dialog.Get(), kEffectsGetSecondary, secondary);
+  return HostEffectsDialogControl(dialog.Get(), kEffectsGetSecondary, secondary);
 }
 
 }  // namespace
@@ -71,8 +73,8 @@ std::string DescribeFilter(MovieExporter& exporter, const ExportSettings& settin
   if (effect == 0 || !IsListed(effect, EffectList(exporter))) return "";
   const OwnedHandle described = CopyOfHandle(settings.effects[0].Get());
   OwnedHandle text;
-  if (HostPreviewControl(nullptr, kEffectsSetDescribed, described.Get()) == kSuccess)
-    HostPreviewControl(nullptr, kEffectsGetText, text.Out());
+  if (HostEffectsDialogControl(nullptr, kEffectsSetDescribed, described.Get()) == kSuccess)
+    HostEffectsDialogControl(nullptr, kEffectsGetText, text.Out());
   std::string line = ResourceText(kTexts, kFilterLabel);
   const std::span<const u8> characters = HandleBytes(text.Get());
   return line.append(characters.begin(), characters.end());

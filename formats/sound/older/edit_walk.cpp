@@ -40,7 +40,7 @@ void EditWalk::NextEdit(const GrainFinder& grainAt) {
   const bool isLast = spanEnd_ == end_;
 
   const i32 mediaTime = HostTrackMapTimeToMedia(spanStart_, track_);
-  const Fixed rate = HostTrackTimeQuery(track_, spanStart_);
+  const Fixed rate = HostTrackRateAt(track_, spanStart_);
   const bool isHeard = mediaTime >= 0 && mediaTime < mediaEnd_ && rate > 0;
   rate_ = isHeard ? rate : kNormalRate;
   // Both ends are converted, and not the length, so that the rounding of many edits does not add

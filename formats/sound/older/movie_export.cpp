@@ -71,7 +71,7 @@ Status MovieExport::Write(const Exporter& exporter, SoundDescHandle chosen, cons
 
   const ScopeExit restoreTime([&, time = HostMovieGetCurrentTime(range.movie, nullptr)] {
     if (std::ranges::any_of(tracks, exporting::HasChangingVolume))
-      HostMovieRestoreSetting3d(range.movie, time);
+      HostMovieGoToTime(range.movie, time);
   });
   if (!run.mix || run.tracks != tracks || !run.last.IsFollowedBy(range)) {
     const bool isOfPieces = range.start == 0 || run.last.mayBeRounded;

@@ -40,7 +40,7 @@ class OlderSoundExport : public SoundExportTest {
   // Two tracks with gaps and volumes; one of half the rate is played twice as fast.
   void MakeTwoTracks() {
     const Track stereo = AddSoundTrack(TheMovie(), TestTone(22050, 2, 44100), 2, 44100);
-    HostMediaQuery87(stereo, 101, 33);
+    HostTrackInsertGap(stereo, 101, 33);
     StandInSetBalance(HostTrackMedia(stereo), -64);
 
     const Track quiet = HostMovieAddTrack(TheMovie(), 0, 0, kFullVolume / 2);

@@ -28,7 +28,7 @@ Status OutputStage::Open(const CodecParameters& sound) {
   SoundBufferRecord mixed = output_;
   OwnedInstance compressor;
   if (const Status status = OpenCompressor(compressor, mixed)) return status;
-  if (const Status status = HostSoundOpenSource(&mixed, 0, head_.Out())) return status;
+  if (const Status status = HostSoundMixerOpen(&mixed, 0, head_.Out())) return status;
   mixer_ = head_.Get();
   if (compressor)
     if (const Status status = Connect(std::move(compressor), sound.settings.Get())) return status;

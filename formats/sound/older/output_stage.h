@@ -36,7 +36,7 @@ class OutputStage {
   SoundBufferRecord output_{};
   PacketFormatInfo packets_{};
   std::optional<SoundParameterRecord> padding_;
-  Owned<Instance, HostSoundCloseSource> head_;  // closes all that stands behind it
+  Owned<Instance, HostSoundChainClose> head_;  // closes all that stands behind it
   Instance mixer_ = 0;
   SoundBufferRecord* made_ = nullptr;  // the head's own record, used up in place
   bool hasEnded_ = false;

@@ -61,7 +61,7 @@ std::vector<u8> Version1(FourCC format, i16 compressionId, u32 packetFrames, u32
 
 TEST_F(OlderTrackSource, OffersSoundAndGapsInPortions) {
   const Track track = AddTrack(plain_, 17000);
-  HostMediaQuery87(track, 10, 20000);
+  HostTrackInsertGap(track, 10, 20000);
   EXPECT_EQ(Play(track), Offers({{10, 0}, {16384, -1}, {3616, -1}, {16384, 10}, {606, 10}}));
   EXPECT_EQ(Play(track, 4, 500), Offers({{6, 4}})) << "no silence at the end";
 }
@@ -77,7 +77,7 @@ TEST_F(OlderTrackSource, ReadsAChangingVolumeThirtyTimesASecond) {
 
 TEST_F(OlderTrackSource, KeepsToPacketsAndTellsTheirSizes) {
   const Track track = AddTrack(Version1('vary', -2, 100, 0), 9, 100);
-  HostMediaQuery87(track, 250, 5);
+  HostTrackInsertGap(track, 250, 5);
   EXPECT_EQ(Play(track, 130), Offers({{200, 1}, {5, -1}, {700, 2}}));
   EXPECT_EQ(std::tuple(Record().extendedFlags, Record().packetCount, Record().packetSizes[6]),
             std::tuple(6u, 7u, 1u));

@@ -24,13 +24,13 @@ Volumes Balanced(i32 volume, i32 balance) {
 
 }  // namespace
 
-Volumes VolumesOf(Track track) { return Balanced(HostTrackQuery54(track), BalanceOf(track)); }
+Volumes VolumesOf(Track track) { return Balanced(HostTrackGetVolume(track), BalanceOf(track)); }
 
 Volumes VolumesAt(Track track, i32 time) {
   constexpr u32 kToSettle = 0x200;
   const Movie movie = HostTrackGetMovie(track);
-  HostMovieRestoreSetting3d(movie, time);
-  HostMovieResetMatrix(movie, kToSettle, 0);
+  HostMovieGoToTime(movie, time);
+  HostMovieIdle(movie, kToSettle, 0);
   i16 volume = 0, balance = 0;
   if (CallMediaHandlerGetVolume(HandlerOf(track), &volume) != kSuccess) return VolumesOf(track);
   if (CallMediaHandlerGetStereoBalance(HandlerOf(track), &balance) != kSuccess)

@@ -37,7 +37,7 @@ void OfferLayout(const Converter& converter, FourCC id, const Side& side) {
   if (!side.layout.empty()) converter.WriteBytes(id, side.layout);
 }
 
-bool IsDiscrete(const Side& side) { return HostChannelLayoutCheck(RecordOf(side.layout)); }
+bool IsDiscrete(const Side& side) { return HostChannelLayoutIsDiscrete(RecordOf(side.layout)); }
 
 AudioStatus TakeFormat(const Converter& converter, FourCC id, Side& side, CString debugLabel) {
   StreamFormatRecord format{};

@@ -61,7 +61,7 @@ Status AgreeOnFormat(const Reader& reader, StreamFormatRecord& format) {
     format.formatFlags = (format.formatFlags & ~kFloat) | kSigned;
     format.bitsPerChannel = (bits + 7) / 8 * 8;
   }
-  HostAudioFormatReset(&format);
+  HostPcmFormatMakeInterleaved(&format);
   return reader.Set('xaud', 'asbd', format);
 }
 

@@ -50,8 +50,8 @@ void Preview::Idle() {
 void Preview::SetBypass(bool bypasses) {
   bypasses_ = bypasses;
   if (!built_) return;
-  HostTrackSetAudioOption(built_->source, !bypasses, 0);
-  HostTrackSetAudioOption(built_->converted, bypasses, 0);
+  HostTrackSetSilent(built_->source, !bypasses, 0);
+  HostTrackSetSilent(built_->converted, bypasses, 0);
 }
 
 ComponentResult Preview::Build() {

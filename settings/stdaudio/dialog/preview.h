@@ -38,7 +38,7 @@ class Preview {
     OwnedHandle packets;
     OwnedMovie movie;
     Track source = nullptr, converted = nullptr;
-    Owned<Instance, HostMovieObjectDispose> player;
+    Owned<Instance, HostMoviePlayerDispose> player;
   };
 
   ComponentResult Build();

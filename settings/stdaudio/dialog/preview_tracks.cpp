@@ -30,7 +30,7 @@ class Conversion {
 
   ComponentResult Open(const Audio& audio) {
     output_ = audio.settings.output.format;
-    HostAudioFormatReset(&output_);  // media hold interleaved sound, which sounds the same
+    HostPcmFormatMakeInterleaved(&output_);  // media hold interleaved sound, which sounds the same
     const Bytes& layout = audio.settings.output.layout;
     ComponentResult result = HostComponentOpenDefaultOut('scdi', 'audi', instance_.Out());
     if (!result) result = Set('isbd', BytesOfValue(excerpt_.sound.format));

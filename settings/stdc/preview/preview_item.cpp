@@ -63,7 +63,7 @@ Status PreviewItem::Compress(PixMapHandle pixels, CompressedImage* image) {
 }
 
 void PreviewItem::Draw() {
-  HostDialogUserItemDraw(&frame_);
+  HostDialogDrawGroupFrame(&frame_);
   preview_.Draw();
 }
 

@@ -38,7 +38,7 @@ void Draw(Dialog dialog, const ItemState& state) {
   const DrawingIn drawing(dialog);
   HostColourSetBack(&colour);
   HostRectErase(&rect);
-  HostDialogUserItemDraw(&rect);
+  HostDialogDrawGroupFrame(&rect);
 }
 
 Reaction Apply(SizeChoices& choices, const Hit& hit) {

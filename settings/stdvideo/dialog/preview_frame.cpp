@@ -62,7 +62,7 @@ Status CompressPreviewFrame(Video& video, PixMapHandle pixels, CompressedImage* 
   if (status == kSuccess)
     status = HostCompressionSessionEncodeFrameValue(session.Get(), buffer.Get(), 0, kDuration, 0,
                                                     nullptr, nullptr, nullptr);
-  return status ? status : HostCompressionSessionFrameTimesValue(session.Get(), 1, 0, 0, 0);
+  return status ? status : HostCompressionSessionDeliverFramesValue(session.Get(), 1, 0, 0, 0);
 }
 
 }  // namespace stdvideo

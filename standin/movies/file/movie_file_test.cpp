@@ -57,7 +57,7 @@ std::vector<i64> FactsOf(Track track) {
   HostTrackMatrix(track, &matrix);
   std::vector<i64> facts{HostTrackGetId(track),
                          HostTrackIsEnabled(track),
-                         HostTrackQuery54(track),
+                         HostTrackGetVolume(track),
                          HostTrackGetLayer(track),
                          width,
                          height,
@@ -125,7 +125,8 @@ class MovieFiles : public HostTest {
 
   static Instance OpenToWrite(Handle dataRef, FourCC type) {
     Instance handler;
-    HostImportFinish(dataRef, type, nullptr, nullptr, nullptr, nullptr, kDataWrite, &handler);
+    HostDataHandlerOpenWithRef(dataRef, type, nullptr, nullptr, nullptr, nullptr, kDataWrite,
+                               &handler);
     CallDataHandlerOpenForWrite(handler);
     return handler;
   }
@@ -171,10 +172,10 @@ TEST_F(MovieFiles, ACopyOutlivesItsOriginalButItsBytesDoNot) {
 
   movie.reset();
   EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(copy.get(), 1)), pictures);
-  clip = HostTrackQuery102(HostMovieGetTrackAt(copy.get(), 1));
+  clip = HostTrackGetClip(HostMovieGetTrackAt(copy.get(), 1));
   EXPECT_TRUE(HostRectInRegion(&kept, clip) && !HostRectInRegion(&beside, clip));
   HostRegionRelease(clip);
-  EXPECT_EQ(HostTrackQuery102(HostMovieGetTrackAt(copy.get(), 2)), nullptr);
+  EXPECT_EQ(HostTrackGetClip(HostMovieGetTrackAt(copy.get(), 2)), nullptr);
 
   copy.reset();
   Movie late;
@@ -260,7 +261,7 @@ TEST_F(MovieFiles, AHandleServesAsAFile) {
   EXPECT_EQ(SamplesOf(HostMovieGetTrackAt(opened, 1)), (Samples{{CountingBytes('a', 3), 600}}));
   Handle own;
   FourCC type;
-  ASSERT_EQ(HostImportQuery316(opened, &own, &type), kSuccess);
+  ASSERT_EQ(HostMovieGetDefaultDataRef(opened, &own, &type), kSuccess);
   EXPECT_TRUE(type == 'hndl' && std::ranges::equal(HandleBytes(own), HandleBytes(reference.Get())));
 }
 
@@ -423,8 +424,7 @@ TEST_F(MovieFiles, AFewBytesNameThousandsOfMillionsOfSamples) {
   StoreBig(&bytes[ContentsOf(bytes, "edts") - 4], 'free');
   WriteFile(file_, bytes);
   const OwnedMovie huge = CopyOfMovie(OpenMovieFile(file_).get());
-  EXPECT_EQ(HostWideResultQuery2044dValue(HostTrackMedia(HostMovieGetTrackAt(huge.get(), 1))),
-            4000000000);
+  EXPECT_EQ(HostMediaGetDuration64(HostTrackMedia(HostMovieGetTrackAt(huge.get(), 1))), 4000000000);
   EXPECT_EQ(HostMovieGetDuration(huge.get()), 50000000) << "without edits all of the media counts";
 }
 
