@@ -312,7 +312,8 @@ int LLVMFuzzerTestOneInput(const u8* data, std::size_t size) {
   const OwnedMovie original = CopyOfMovie(movie.get()), written = ReopenedMovie(subtype, file);
   for (const OwnedMovie* shown : {&original, &written}) HostMovieSetTimeScale(shown->get(), 90000);
   const f64 frameSeconds = isEven || rate ? FrameSecondsOf(written.get()) : 0;
-  if (frameSeconds && rate && std::abs(frameSeconds - 65536. / rate) > 1. / 600)
+  const bool fillsRange = SecondsOf(written.get()) < 1.5 * frameSeconds;  // as the only frame
+  if (frameSeconds && rate && !fillsRange && std::abs(frameSeconds - 65536. / rate) > 1. / 600)
     Fail("another rate", frameSeconds, {movie.get(), written.get()});
   const f64 due = subtype == 'FLI '   ? pictures
                   : subtype == 'WAVE' ? sound
