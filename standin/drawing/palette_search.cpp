@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kBlockSide = 32, kCellSide = 16;
+constexpr std::size_t kCrowd = 24;  // candidates
 
 // Which of the cubes of one size a colour lies in, and how many there are.
 int CubeOf(Argb colour, int side) {
@@ -78,10 +79,26 @@ u8 PaletteSearch::NearestIndex(Argb colour) {
 
   const Candidates& candidates = cells_[CubeOf(colour, kCellSide)];
   if (candidates.empty()) LearnCellOf(colour);
+  return candidates.size() < kCrowd ? NearestAmong(candidates, colour)
+                                    : NearestInCrowd(candidates, colour);
+}
+
+u8 PaletteSearch::NearestAmong(const Candidates& candidates, Argb colour) const {
   int best = INT_MAX;  // the distance above the index
   for (const u8 index : candidates)
     best = std::min(best, Distance(colours_[index], colour) << 8 | index);
   return static_cast<u8>(best);
+}
+
+u8 PaletteSearch::NearestInCrowd(const Candidates& candidates, Argb colour) {
+  crowds_.resize(cells_.size());
+  std::vector<u16>& answers = crowds_[CubeOf(colour, kCellSide)];
+  answers.resize(kCellSide * kCellSide * kCellSide);
+  const auto within = [](u8 level) { return level % kCellSide; };
+  u16& answer = answers[(within(colour.red) * kCellSide + within(colour.green)) * kCellSide +
+                        within(colour.blue)];
+  if (answer == 0) answer = static_cast<u16>(NearestAmong(candidates, colour) + 1);
+  return static_cast<u8>(answer - 1);
 }
 
 void Ditherer::Dither(std::span<Argb> row, PaletteSearch& palette) {

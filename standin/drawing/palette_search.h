@@ -8,7 +8,8 @@
 
 // Finds the entry of a palette that comes nearest to a colour, the first of equally near ones. The
 // colour cube is cut into blocks and these into cells, and each learns at its first use which few
-// entries can win in it.
+// entries can win in it. Where these are many, as in a palette of one tone, it learns the answer
+// for each colour.
 class PaletteSearch {
  public:
   explicit PaletteSearch(std::span<const Argb> colours);  // 1 to 256 of them
@@ -23,10 +24,13 @@ class PaletteSearch {
   static std::size_t PlaceOf(Argb colour);
   Candidates CandidatesAround(Argb colour, int side, const Candidates& among) const;
   void LearnCellOf(Argb colour);
+  u8 NearestAmong(const Candidates& candidates, Argb colour) const;
+  u8 NearestInCrowd(const Candidates& candidates, Argb colour);
 
   Palette colours_;
   Candidates all_;
   std::vector<Candidates> blocks_, cells_;
+  std::vector<std::vector<u16>> crowds_;  // by cell, then by colour: one more than the index, or 0
   std::array<u8, kPlaces> ownColours_{};  // a dithered picture has no others
 };
 
