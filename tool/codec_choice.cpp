@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formats/flic/flic_settings.h"
 #include "host/atom_containers.h"
 #include "host/component_calls.h"
 #include "host/images.h"
@@ -95,14 +96,24 @@ Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
                          RootAtom(changed.Get(), group));
 }
 
-// Exporters that compress no sequence keep their frame rate in a group of its own.
-Status ChangeTimeGroup(AtomContainer atoms, Fixed frameRate) {
-  const Atom old = RootAtom(atoms, 'time');
-  if (!old || frameRate == 0) return kSuccess;
+// For a group that holds one number alone, if the exporter has it.
+Status ChangeNumber(AtomContainer atoms, FourCC group, FourCC type, u32 number) {
+  const Atom old = RootAtom(atoms, group);
+  if (!old) return kSuccess;
   HostAtomRemove(atoms, old);
-  settings::AtomGroupWriter group(atoms, 'time');
-  group.AddBig('fps ', frameRate);
-  return group.Result();
+  settings::AtomGroupWriter changed(atoms, group);
+  changed.AddBig(type, number);
+  return changed.Result();
+}
+
+// What exporters that compress no sequence have in groups of its own.
+Status ChooseAnimation(const CodecChoice& choice, AtomContainer atoms) {
+  if (choice.frameRate != 0)
+    if (const Status status =
+            ChangeNumber(atoms, 'time', 'fps ', static_cast<u32>(choice.frameRate)))
+      return status;
+  // Fixed colours leave speckles.
+  return ChangeNumber(atoms, 'colr', 'ctid', flic::ExportSettings::kOptimal);
 }
 
 // Exporters whose files lack a format choose another in its place.
@@ -159,7 +170,7 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, ChooseVideo)) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'soun', choice, ChooseSound)) return status;
-  if (const Status status = ChangeTimeGroup(atoms.Get(), choice.frameRate)) return status;
+  if (const Status status = ChooseAnimation(choice, atoms.Get())) return status;
   if (const Status status = CallMovieExporterSetSettings(exporter, atoms.Get())) return status;
   return choice.sound != 0 ? CheckSoundFormat(choice.sound, exporter) : kSuccess;
 }

@@ -68,6 +68,16 @@ TEST_F(MovieCommand, PicturesComeOutOfFrameAsTheyWentIn) {
   }
 }
 
+TEST_F(MovieCommand, AnAnimationHasTheColoursOfItsFilm) {
+  ASSERT_EQ(Run("movie a.mov 0.ppm 1.ppm --fps 10").code, 0);
+  ASSERT_EQ(Run("export a.mov a.flc").code, 0);
+  for (const char* const seconds : {"0", "0.1"}) {
+    Run(std::string("frame a.mov ") + seconds + " film.ppm");
+    Run(std::string("frame a.flc ") + seconds + " animation.ppm");
+    EXPECT_EQ(Read("animation.ppm"), Read("film.ppm")) << seconds;
+  }
+}
+
 TEST_F(MovieCommand, FrameSaysWhyItShowsNothing) {
   OwnedMovie movie = NewTestMovie();
   AddSoundTrack(movie.get(), TestTone(100));
