@@ -121,17 +121,23 @@ int MakeMovie(int count, char** arguments) {
     return 2;
   }
   if (request.pictures.empty() && !request.sound) return 2;
-  const FrameRate rate = request.rate.value_or(FrameRate{600, 24});
+  FrameRate rate = request.rate.value_or(FrameRate{600, 24});
+  const bool lastsAsSound =
+      request.pictures.size() == 1 && request.sound && !request.rate && !request.timecode;
 
   if (request.sound && Overwrites(name, request.sound)) return 1;
   for (const char* picture : request.pictures)
     if (Overwrites(name, picture)) return 1;
   NewMovieFile file(name);
+  if (lastsAsSound) {
+    if (const int code = AddSound(request.sound, file)) return code;
+    rate.duration = std::max(rate.duration, file.LengthIn(rate.timeScale));
+  }
   if (const int code = AddPictures(request.pictures, rate, file)) return code;
   if (request.timecode && !AddTimecodeTrack(file, *request.timecode, rate.timeScale, rate.duration,
                                             static_cast<i32>(request.pictures.size())))
     return Fail("--timecode", "there is no such label at this frame rate");
-  if (request.sound)
+  if (request.sound && !lastsAsSound)
     if (const int code = AddSound(request.sound, file)) return code;
   file.Finish();
   if (file.Error() != kSuccess)

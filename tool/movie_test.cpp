@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 
 #include "standin/movies/file_walk_testing.h"
@@ -54,6 +55,23 @@ TEST_F(MovieCommand, WritesWhatItReadAndInfoTellsIt) {
   const std::vector<u8> sound = file.Bytes(file.tracks[1]);
   EXPECT_EQ(std::string(sound.begin(), sound.end()), "abcdefghijkl");
   EXPECT_EQ(file.tracks[1].edits[0].duration * 44100, 3u * file.timeScale) << "no sound is cut off";
+}
+
+TEST_F(MovieCommand, ASinglePictureStaysForAsLongAsItsSound) {
+  std::string speech = kWaveHeader + std::string(4 * 44101, 'a');
+  StoreLittle(reinterpret_cast<u8*>(&speech[50]), 4 * 44101);
+  Write("speech.wav", speech);
+  for (const auto& [options, units] : {std::pair("speech.wav", 601u),
+                                       {"speech.wav --fps 25", 24},
+                                       {"speech.wav 1.ppm", 24},
+                                       {"speech.wav --timecode 10:00:00:00", 24},
+                                       {"a.wav", 24}}) {
+    ASSERT_EQ(Run(std::string("movie a.mov 0.ppm --sound ") + options).code, 0) << options;
+    const file_walk::File file = file_walk::Walk(folder_ / "a.mov");
+    const auto film = std::ranges::find(file.tracks, FourCC{'vide'}, &file_walk::Track::kind);
+    ASSERT_NE(film, file.tracks.end());
+    EXPECT_EQ(film->samples.at(0).duration, units) << options;
+  }
 }
 
 TEST_F(MovieCommand, PicturesComeOutOfFrameAsTheyWentIn) {

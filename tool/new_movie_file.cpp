@@ -8,10 +8,18 @@
 #include "host/movie_file_header.h"
 #include "host/tracks.h"
 #include "os/files.h"
+#include "support/numbers.h"
 #include "tool/interrupts.h"
 #include "tool/movie_files.h"
 
 namespace {
+
+std::vector<Media> MediaIn(Movie movie) {
+  std::vector<Media> all;
+  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie, index); ++index)
+    all.push_back(HostTrackMedia(track));
+  return all;
+}
 
 // One in which every track ends exactly, so that no sample is cut off, if times then stay small.
 i32 MovieScaleFor(const std::vector<Media>& all) {
@@ -58,10 +66,18 @@ void NewMovieFile::AddSamples(Media media, Handle description, std::span<const u
                               description, count, 0, nullptr));
 }
 
+i32 NewMovieFile::LengthIn(i32 timeScale) const {
+  i64 longest = 0;
+  if (error_ != kSuccess) return 0;  // a track may lack its media
+  for (const Media media : MediaIn(movie_.get())) {
+    const i32 own = HostMediaGetTimeScale(media);
+    longest = std::max(longest, (HostMediaGetDuration64(media) * timeScale + own - 1) / own);
+  }
+  return Saturate<i32>(longest);
+}
+
 void NewMovieFile::PlaceSamples() {
-  std::vector<Media> all;
-  for (i32 index = 1; const Track track = HostMovieGetTrackAt(movie_.get(), index); ++index)
-    all.push_back(HostTrackMedia(track));
+  const std::vector<Media> all = MediaIn(movie_.get());
   HostMovieSetTimeScale(movie_.get(), MovieScaleFor(all));
   for (const Media media : all)
     Note(HostTrackInsertMedia(HostMediaGetTrack(media), 0, 0, HostMediaGetDuration64(media),

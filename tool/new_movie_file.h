@@ -19,6 +19,8 @@ class NewMovieFile {
   Media AddTrack(FourCC type, i32 timeScale, i16 width = 0, i16 height = 0);
   void AddSamples(Media media, Handle description, std::span<const u8> bytes, i32 duration,
                   u32 count);
+  // Of the longest track so far, in units that it fills or begins.
+  i32 LengthIn(i32 timeScale) const;
 
   // Places all samples from time 0, stores the movie and puts the file in its place.
   void Finish();
