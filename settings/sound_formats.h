@@ -12,6 +12,11 @@ constexpr bool IsUncompressedSound(FourCC format) {
   return format == 'raw ' || format == 'twos' || format == 'sowt' || format == 'NONE';
 }
 
+// Linear PCM of more than 16 bits, whose names fix the depth.
+constexpr bool IsWidePcm(FourCC format) {
+  return format == 'in24' || format == 'in32' || format == 'fl32' || format == 'fl64';
+}
+
 bool TakesCodecSettings(FourCC format);
 
 // Whether stored codec settings, a chain of atoms, may be kept for this format: they are another

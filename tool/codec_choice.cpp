@@ -116,6 +116,10 @@ Status ChooseAnimation(const CodecChoice& choice, AtomContainer atoms) {
   return ChangeNumber(atoms, 'colr', 'ctid', flic::ExportSettings::kOptimal);
 }
 
+Status UseAudioSettings(Instance exporter, Bool8 on) {
+  return static_cast<Status>(CallComponentSetProperty(exporter, 'spit', 'hrau', sizeof on, &on));
+}
+
 // Exporters whose files lack a format choose another in its place.
 Status CheckSoundFormat(FourCC wanted, Instance exporter) {
   OwnedHandle atoms;
@@ -161,10 +165,11 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
   // mu-law, and sound resources can hold no more.
   ComponentSpec spec{};
   HostComponentGetDescription(exporter, &spec);
-  if (spec.manufacturer == 'soun' && choice.sound == 0) {
-    const Bool8 on = spec.subtype == 'AIFF' || spec.subtype == 'WAVE';
-    return static_cast<Status>(CallComponentSetProperty(exporter, 'spit', 'hrau', sizeof on, &on));
-  }
+  if (spec.manufacturer == 'soun' && choice.sound == 0)
+    return UseAudioSettings(exporter, spec.subtype == 'AIFF' || spec.subtype == 'WAVE');
+  // Without them a movie file's sound has 16 bits, whatever its format.
+  if (spec.subtype == 'MooV' && settings::IsWidePcm(choice.sound))
+    if (const Status status = UseAudioSettings(exporter, true)) return status;
 
   OwnedHandle atoms;
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;

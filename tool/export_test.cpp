@@ -171,6 +171,21 @@ TEST_F(ExportCommand, KeepsSoundAsTheMovieHasItOrTellsWhatIsLost) {
   EXPECT_EQ(Run("export ulaw.mov a.au").output.find("bits"), std::string::npos);
 }
 
+TEST_F(ExportCommand, KeepsEachBitOfSoundInWideFormats) {
+  const OwnedMovie movie = NewTestMovie();
+  const std::vector<u8> sound = {0x12, 0x34, 0x56, 0xFE, 0xDC, 0xBB};
+  AddTrackOf(movie.get(), 'soun', 44100, TestSoundDescription('in24', 1, 16, 44100),
+             {{sound, 1, 2}});
+  SaveMovie(movie.get(), folder_ / "wide.mov");
+  for (const auto& [format, bytes] : {std::pair("in24", sound),
+                                      {"in32", {0x12, 0x34, 0x56, 0, 0xFE, 0xDC, 0xBB, 0}},
+                                      {"fl32", {0x3E, 0x11, 0xA2, 0xB0, 0xBC, 0x11, 0xA2, 0x80}}}) {
+    ASSERT_EQ(Run(std::string("export wide.mov out.mov --sound ") + format).code, 0);
+    const file_walk::File file = file_walk::Walk(folder_ / "out.mov");
+    EXPECT_EQ(file.Bytes(file.tracks.at(0)), bytes) << format;
+  }
+}
+
 TEST_F(ExportCommand, KeepsATrackThatIsPannedAtItsSide) {
   const OwnedMovie movie = NewTestMovie();
   const Track left = AddSoundTrack(movie.get(), std::vector<i16>(100, 1000), 1);

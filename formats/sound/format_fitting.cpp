@@ -97,7 +97,7 @@ void FitSamplesToFile(FourCC fileType, StreamFormatRecord& format) {
 void FitSamplesToFile(FourCC fileType, CodecParameters& sound) {
   // The settings of linear PCM could only ask for another byte order.
   const bool isPlain = sound.format == 0 || settings::IsUncompressedSound(sound.format);
-  if (isPlain || IsAmong(sound.format, {'in24', 'in32', 'fl32', 'fl64'})) sound.settings.Reset();
+  if (isPlain || settings::IsWidePcm(sound.format)) sound.settings.Reset();
   if (!isPlain) return;
   if (fileType == kAiff || fileType == kSunAudio)
     sound.format = 'twos';

@@ -7,7 +7,6 @@ namespace stdaudio {
 namespace {
 
 constexpr std::size_t kShortestChain = 12;
-constexpr FourCC kWidePcm[] = {'fl32', 'fl64', 'in24', 'in32'};
 constexpr FourCC kNamedInTheirCookie[] = {'QDM2', 'samr', 'Qclp'};
 
 // Of an elementary stream descriptor (ISO/IEC 14496-1) with lengths of four bytes.
@@ -31,7 +30,7 @@ CookieReading ReadCookie(ByteView cookie, FourCC format) {
     if (atom->type != 'frma') continue;
     const FourCC named = data.Big<FourCC>();
     const bool namesAac = format == 'aac ' && named == 'mp4a';  // as files call it
-    if (!isPcm || !Holds(kWidePcm, named)) return {.fits = named == format || namesAac};
+    if (!isPcm || !settings::IsWidePcm(named)) return {.fits = named == format || namesAac};
   }
   return {.fits = !Holds(kNamedInTheirCookie, format)};
 }
