@@ -155,6 +155,8 @@ class SessionWriter final : public VideoWriter {
   }
 
   Status Take(const ExportDataRequest& request, i32 duration) override {
+    if (final_)
+      if (const Status status = output_.MakeTrack()) return status;
     const TimedFrame frame{time_, duration, HasFlag(request, ExportDataRequest::kForceKeyFrame),
                            IsDifference(request)};
     if (!NeedsPictures()) return Encode(nullptr, {time_, duration, false});

@@ -11,13 +11,14 @@
 
 namespace exporting {
 
+Status VideoOutput::MakeTrack() {
+  if (track_) return kSuccess;
+  const FixedSize size = video_.TrackSize();
+  return track_.Create(destination_.movie, 'vide', timeScale_, size.width, size.height);
+}
+
 Status VideoOutput::Describe(ImageDescHandle description) {
-  if (!track_) {
-    const FixedSize size = video_.TrackSize();
-    if (const Status status =
-            track_.Create(destination_.movie, 'vide', timeScale_, size.width, size.height))
-      return status;
-  }
+  if (const Status status = MakeTrack()) return status;
   description_ = description;
   if (limitsCodec_ != DescriptionOf(description).codecType)
     if (const Status status = AskForChunkLimits()) return status;

@@ -25,8 +25,12 @@ class VideoOutput {
               bool ofSession)
       : destination_(destination), video_(video), timeScale_(timeScale), ofSession_(ofSession) {}
 
+  // The first description does so too, but a session may hold its first frames back for long, and
+  // tracks that are made later lie in front.
+  Status MakeTrack();
+
   // For the frames that follow. The description stays the caller's, and must last until the next
-  // Flush. The first one makes the track.
+  // Flush.
   Status Describe(ImageDescHandle description);
   bool IsDescribed() const { return description_ != nullptr; }
 

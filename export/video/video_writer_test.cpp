@@ -139,6 +139,19 @@ TEST_P(BothRoads, CompressesEveryFrameIntoChunksOfItsRoad) {
     EXPECT_LT(ErrorOfJpeg(track.samples[number], TestPicture(32, 24, number)), 4);
 }
 
+// Its first picture lasts longer than a turn, at whose end the session has handed out none yet.
+TEST_P(BothRoads, ABackgroundStaysBehindTheFilmThatIsAddedAfterIt) {
+  ScriptedSource background = ScriptedSource::Pictures({.width = 64, .count = 2, .duration = 600}),
+                 film = ScriptedSource::Pictures({.count = 50});
+  film.Compress('jpeg');
+  background.Compress('jpeg').AddTo(Exporter());
+  Written(film);
+  std::vector<u32> widths;
+  for (const file_walk::Track& track : written_.tracks)
+    widths.push_back(LoadBig<u32>(&track.descriptions.at(0)[32]) >> 16);
+  EXPECT_EQ(widths, (std::vector<u32>{64, 32}));
+}
+
 TEST_P(BothRoads, ScalesAndFollowsANewDescription) {
   ScriptedSource source = ScriptedSource::Pictures({.width = 64, .height = 48, .count = 2});
   source.descriptions.push_back(TestImageDescription('raw ', 32, 24, 24));
