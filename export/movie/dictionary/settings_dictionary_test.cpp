@@ -31,8 +31,8 @@ class SettingsDictionaryTest : public ExportTest {
   }
   void ChooseMuchOfVideo() {
     ChangeSettings('vide', [](Instance video) {
-      const settings::SptlRecord spatial{'jpeg', 0, 24, 768};
-      const settings::TprlRecord temporal{768, 0xC8000, 7};
+      const settings::SptlRecord spatial{'jpeg', 0, 24, 300};
+      const settings::TprlRecord temporal{200, 0xC8000, 7};
       const settings::HardRecord limits{1, {{5000, 1.5f}, {}}};
       const u8 ends[] = {0, 1};
       CallStdCompressionSetInfo(video, 'sptl', &spatial);
@@ -69,6 +69,8 @@ TEST_F(SettingsDictionaryTest, HasTheKeysAndKindsThatClientsKnow) {
 
   EXPECT_TRUE(video.Says("VideoCodecType", "jpeg") && video.Child("EffectSettings"));
   EXPECT_EQ(video.Int("VideoColorDepth"), 24);
+  EXPECT_EQ(video.Int("VideoSpatialQuality"), 300);
+  EXPECT_EQ(video.Int("VideoTemporalQuality"), 200);
   EXPECT_EQ(video.Float("VideoFrameRate"), 12.5f);
   EXPECT_EQ(video.Int("VideoKeyFrameInterval"), 7);
   EXPECT_EQ(video.Int("VideoDataRateLimitSize"), 5000);
@@ -114,6 +116,19 @@ TEST_F(SettingsDictionaryTest, GivesAFreshExporterTheSameExport) {
     ASSERT_EQ(LoadFresh(saved.get()), kSuccess);
     EXPECT_TRUE(Exported() == first) << &choose - choices;
   }
+}
+
+TEST_F(SettingsDictionaryTest, OlderOnesHaveNoQualitiesAndMeanHigh) {
+  ChooseMuchOfVideo();
+  const OwnedKW<KWDictionary> saved = Saved();
+  const CString qualities[] = {"VideoSpatialQuality", "VideoTemporalQuality"};
+  for (const CString key : qualities)
+    KWDictionaryRemove(DictionaryReader(saved.get()).Child("VideoSettings").Get(),
+                       KWStringFromLiteral(key));
+  ASSERT_EQ(LoadFresh(saved.get()), kSuccess);
+  const OwnedKW<KWDictionary> again = Saved();
+  for (const CString key : qualities)
+    EXPECT_EQ(DictionaryReader(again.get()).Child("VideoSettings").Int(key), 768) << key;
 }
 
 TEST_F(SettingsDictionaryTest, HoldsAllElseOnAHostWithoutBooleans) {

@@ -23,8 +23,10 @@ struct VideoKey {
 constexpr VideoKey kVideoKeys[] = {
     {'sptl', offsetof(settings::SptlRecord, codecType),       VideoKey::kCode,  "VideoCodecType"},
     {'sptl', offsetof(settings::SptlRecord, depth),           VideoKey::kShort, "VideoColorDepth", false},
+    {'sptl', offsetof(settings::SptlRecord, spatialQuality),  VideoKey::kInt,   "VideoSpatialQuality", false},
     {'tprl', offsetof(settings::TprlRecord, frameRate),       VideoKey::kFixed, "VideoFrameRate"},
     {'tprl', offsetof(settings::TprlRecord, keyFrameRate),    VideoKey::kInt,   "VideoKeyFrameInterval", false},
+    {'tprl', offsetof(settings::TprlRecord, temporalQuality), VideoKey::kInt,   "VideoTemporalQuality", false},
     {'drat', offsetof(settings::DratRecord, dataRate),        VideoKey::kInt,   "VideoDataRate"},
     {'mpes', offsetof(settings::MpesRecord, multiPass),       VideoKey::kBool,  "VideoMultiPassEncoding"},
     {'bfra', 0,                                               VideoKey::kBool,  "VideoFrameReordering"},
