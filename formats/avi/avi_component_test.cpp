@@ -254,6 +254,15 @@ TEST_F(AviExport, ASlowMotionFilmKeepsEachPicture) {
     EXPECT_EQ(NumbersIn(WrittenFilm(durations, 600, 600)), all);
 }
 
+TEST_F(AviExport, VeryShortPicturesAmongLongOnesLeaveNoFilmWithoutARate) {
+  std::vector<i32> screen(100, 5), slowMotion(100, 5);
+  for (std::size_t n = 0; n < screen.size(); n += 10) screen[n] = 60;
+  slowMotion[0] = 2400;
+  for (const std::vector<i32>& durations : {screen, slowMotion})
+    EXPECT_NEAR(1e6 / WrittenFilm(durations, 600, 600).frameMicroseconds, 60, 0.1);
+  EXPECT_EQ(WrittenFilm({1200, 1, 1200, 1}, 600, 600).totalFrames, 48u) << "what cuts leave";
+}
+
 TEST_F(AviExport, ASecondExportOfAFilmMakesTheSameFile) {
   for (const i32 filmRate : {25, 30})
     for (const bool isCovered : {false, true}) {

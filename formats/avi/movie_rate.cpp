@@ -63,6 +63,7 @@ i64 MeanRate(const Film& film) {
 struct Fit {
   i64 missing = 0;        // pictures without a frame of their own, or with one that begins too late
   i64 missingParts = 0;   // the same of what is too short to be seen, as cuts leave it
+  i64 partsTime = 0;      // how long these last together
   bool lacksEnd = false;  // the last picture is among them, and a short one
   bool endsInTime = true;
   bool isInStep = false;  // most frames begin when a picture does
@@ -93,6 +94,7 @@ Fit FitOf(const Film& film, Fixed rate) {
       fit.lacksEnd = duration * 10 <= film.timeScale && &picture == &film.pictures.back();
     } else {
       ++fit.missingParts;
+      fit.partsTime += duration;
     }
   }
   fit.isInStep = offSum * 6 < fit.shown * second;
@@ -119,7 +121,12 @@ Fixed RateFor(const Film& film) {
   // Elsewhere pictures that short are a few among longer ones.
   const bool isSlowMotion =
       std::ssize(film.pictures) * i64{film.timeScale} >= 100 * film.pictures.back().end;
-  if (mean > (isSlowMotion ? 250 : 100) * kOne) return 0;
+  if (mean > (isSlowMotion ? 250 : 100) * kOne) {
+    // Where they are parts that cuts leave between slides, nobody sees them.
+    const Fit usual = FitOf(film, kUsualRate);
+    const bool showsAll = usual.missing == 0 && usual.partsTime * 100 < film.pictures.back().end;
+    return showsAll ? kUsualRate : kHighestRate;
+  }
   const Fixed rate = static_cast<Fixed>(mean);
   if (rate >= kHighestRate) return rate;
   if (mean * 10 >= kOne) {  // no frame lasts longer than ten seconds

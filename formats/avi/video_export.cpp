@@ -3,6 +3,7 @@
 #include "codecs/shell/picture_colours.h"
 #include "export/transcoding.h"
 #include "formats/avi/codec_codes.h"
+#include "formats/avi/movie_rate.h"
 #include "formats/avi/plain_frames.h"
 #include "formats/data_sources.h"
 #include "host/drawing.h"
@@ -11,7 +12,6 @@
 
 namespace avi {
 Status VideoExport::Begin(const Settings& settings, Fixed movieRate) {
-  constexpr Fixed kUsualRate = 12 << 16;
   if (const Status status = ReadSettings(settings)) return status;
   if (const Status status = AskSource()) return status;
   const Fixed chosen = video_.temporal.frameRate;
