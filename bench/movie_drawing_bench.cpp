@@ -5,9 +5,10 @@
 
 #include "host/offscreens.h"
 #include "standin/movies/movie_testing.h"
+#include "standin/test_orders.h"
 
-// Stepping through uncompressed frames of 1920 x 1080 into an offscreen of 32 bits. Copying the
-// same frames from memory is the yardstick.
+// Stepping through uncompressed frames of 1920 x 1080 into an offscreen of 32 bits, in their own
+// size and in 40 percent of it. Copying the same frames from memory is the yardstick.
 namespace {
 
 constexpr i16 kWidth = 1920, kHeight = 1080;
@@ -31,8 +32,12 @@ BENCHMARK(CopyMovieFrames)->Arg(24)->Arg(32)->Unit(benchmark::kMillisecond);
 void DrawMovieFrames(benchmark::State& state) {
   const i16 depth = static_cast<i16>(state.range(0));
   const OwnedMovie movie = NewTestMovie();
-  AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('raw ', kWidth, kHeight, depth),
-             MakeFrames(depth));
+  const Track track =
+      AddTrackOf(movie.get(), 'vide', 600, TestImageDescription('raw ', kWidth, kHeight, depth),
+                 MakeFrames(depth));
+  const Fixed scale = static_cast<Fixed>(state.range(1) * 0x10000 / 100);
+  const Matrix size{{{scale, 0, 0}, {0, scale, 0}, {0, 0, 0x10000}}};
+  StandInSetTrackMatrix(track, &size);
   const Rect box{0, 0, kHeight, kWidth};
   Offscreen world = nullptr;
   HostOffscreenNewForFormat(&world, 32, &box, nullptr, nullptr, 0);
@@ -44,6 +49,9 @@ void DrawMovieFrames(benchmark::State& state) {
   }
   HostOffscreenRelease(world);
 }
-BENCHMARK(DrawMovieFrames)->Arg(24)->Arg(32)->Unit(benchmark::kMillisecond);
+BENCHMARK(DrawMovieFrames)
+    ->ArgNames({"depth", "percent"})
+    ->ArgsProduct({{24, 32}, {100, 40}})
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

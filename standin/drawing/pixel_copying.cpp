@@ -6,6 +6,7 @@
 
 #include "standin/drawing/colour_tables.h"
 #include "standin/drawing/palette_search.h"
+#include "standin/drawing/pixel_means.h"
 
 namespace {
 
@@ -45,31 +46,103 @@ class Rows {
   std::optional<PaletteSearch> search_;
 };
 
-// Which column or row of the source one of the destination shows.
+// Which columns or rows of the source one of the destination shows.
 struct Axis {
+  bool Shrinks() const { return size < sourceSize; }
+
+  // The nearest one.
   i32 SourceOf(i32 at) const {
-    const i64 offset = (i64{at - start} * 2 + 1) * sourceSize / (2 * size);
-    return std::clamp(sourceStart + static_cast<i32>(offset), lowest, highest);
+    return SourceAt((i64{at - start} * 2 + 1) * sourceSize / (2 * size));
+  }
+
+  // All that lie in its place, also in part.
+  i32 FirstOf(i32 at) const { return SourceAt(i64{at - start} * sourceSize / size); }
+  i32 LastOf(i32 at) const { return SourceAt((i64{at - start + 1} * sourceSize - 1) / size); }
+  // Calls action(source, share) for each of them.
+  void ForAllOf(i32 at, auto action) const {
+    constexpr int whole = PixelMeans::kWhole;
+    const i32 last = LastOf(at);
+    i64 before = 0;
+    for (i32 source = FirstOf(at); source <= last; ++source) {
+      const i64 end = i64{source + 1 - sourceStart} * size - i64{at - start} * sourceSize;
+      const i64 covered = source == last ? whole : (end * whole + sourceSize / 2) / sourceSize;
+      action(source, static_cast<int>(covered - before));
+      before = covered;
+    }
   }
 
   i32 start, size, sourceStart, sourceSize;
   i32 lowest, highest;  // that the source has
+
+ private:
+  i32 SourceAt(i64 offset) const {
+    return std::clamp(sourceStart + static_cast<i32>(offset), lowest, highest);
+  }
+};
+
+// What a picture that is made smaller shows within some bounds: each pixel is the mean of all that
+// lies in its place, so that no thin line is lost and no letter broken.
+class SmallerPicture {
+ public:
+  SmallerPicture(const Rows& source, const Axis& across, const Axis& down, const Rect& bounds)
+      : source_(source),
+        down_(down),
+        left_(bounds.left),
+        first_(across.FirstOf(left_) - source.LeadOf(across.FirstOf(left_))),
+        read_(across.LastOf(bounds.right - 1) - first_ + 1),
+        means_(read_.size(), WidthOf(bounds)) {
+    for (i32 x = left_; x < bounds.right; ++x) {
+      means_.BeginColumn(x - left_, across.FirstOf(x) - first_);
+      across.ForAllOf(
+          x, [&](i32 column, int share) { means_.AddPixel(x - left_, column - first_, share); });
+    }
+  }
+
+  void Read(i32 x, i32 y, std::span<Argb> pixels) {
+    if (y != madeRow_) MakeRow(y);
+    std::ranges::copy(row_.subspan(x - left_, pixels.size()), pixels.begin());
+  }
+
+ private:
+  void MakeRow(i32 y) {
+    down_.ForAllOf(y, [this](i32 row, int share) {
+      if (row != readRow_) source_.Read(first_, row, read_);
+      readRow_ = row;
+      means_.AddRow(read_, share);
+    });
+    row_ = means_.Take();
+    madeRow_ = y;
+  }
+
+  const Rows& source_;
+  const Axis& down_;
+  const i32 left_, first_;
+  std::vector<Argb> read_;
+  PixelMeans means_;
+  std::span<const Argb> row_;
+  std::optional<i32> readRow_, madeRow_;
 };
 
 class Copier {
  public:
+  // All parts that are copied lie in the bounds.
   Copier(const PixMap& source, const Rect& from, const PixMap& destination, const Rect& to,
-         i16 mode)
+         const Rect& bounds, i16 mode)
       : source_(source),
         destination_(destination),
         across_{to.left,       WidthOf(to),        from.left,
                 WidthOf(from), source.bounds.left, source.bounds.right - 1},
         down_{to.top,         HeightOf(to),      from.top,
               HeightOf(from), source.bounds.top, source.bounds.bottom - 1},
-        dithers_((mode & kDitherMode) && IsIndexed(destination_.format)) {}
+        dithers_((mode & kDitherMode) && IsIndexed(destination_.format)) {
+    if (across_.Shrinks() || down_.Shrinks()) smaller_.emplace(source_, across_, down_, bounds);
+  }
 
   // Fills a part of the destination's rectangle, by the shortest road that there is.
   void Copy(const Rect& part) {
+    if (smaller_)
+      return WriteRows(part,
+                       [&](i32 y, std::span<Argb> row) { smaller_->Read(part.left, y, row); });
     const i32 first = across_.SourceOf(part.left);
     const bool inStep = across_.size == across_.sourceSize && source_.LeadOf(first) == 0 &&
                         across_.SourceOf(part.right - 1) - first == WidthOf(part) - 1;
@@ -110,18 +183,25 @@ class Copier {
     const i32 first = across_.SourceOf(part.left) - source_.LeadOf(across_.SourceOf(part.left));
     std::vector<i32> columns(WidthOf(part));
     for (i32 x = 0; x < WidthOf(part); ++x) columns[x] = across_.SourceOf(part.left + x) - first;
-
-    // Pixels that share bytes with the first or the last one are read first and written back.
-    const Rect units = WholeUnitsAround(part);
-    std::vector<Argb> read(columns.back() + 1), written(WidthOf(units));
-    const std::span<Argb> copied =
-        std::span(written).subspan(part.left - units.left, columns.size());
-    Ditherer ditherer(dithers_ ? copied.size() : 0);
-    for (i32 y = part.top; y < part.bottom; ++y) {
+    std::vector<Argb> read(columns.back() + 1);
+    WriteRows(part, [&](i32 y, std::span<Argb> row) {
       if (y == part.top || down_.SourceOf(y) != down_.SourceOf(y - 1))
         source_.Read(first, down_.SourceOf(y), read);
+      for (std::size_t x = 0; x < row.size(); ++x) row[x] = read[columns[x]];
+    });
+  }
+
+  // make(y, row) makes what the part shows of a row.
+  void WriteRows(const Rect& part, auto make) {
+    // Pixels that share bytes with the first or the last one are read first and written back.
+    const Rect units = WholeUnitsAround(part);
+    std::vector<Argb> written(WidthOf(units));
+    const std::span<Argb> copied =
+        std::span(written).subspan(part.left - units.left, WidthOf(part));
+    Ditherer ditherer(dithers_ ? copied.size() : 0);
+    for (i32 y = part.top; y < part.bottom; ++y) {
       if (written.size() > copied.size()) destination_.Read(units.left, y, written);
-      for (std::size_t x = 0; x < copied.size(); ++x) copied[x] = read[columns[x]];
+      make(y, copied);
       if (dithers_) ditherer.Dither(copied, destination_.Search());
       destination_.Write(units.left, y, written);
     }
@@ -130,6 +210,7 @@ class Copier {
   Rows source_, destination_;
   Axis across_, down_;
   bool dithers_;
+  std::optional<SmallerPicture> smaller_;
 };
 
 }  // namespace
@@ -147,7 +228,8 @@ Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& de
 
   const Rect inMap = Intersection(destinationRect, destination.bounds);
   const Region visible = clip ? clip->Within(inMap) : Region(inMap);
-  Copier copier(source, sourceRect, destination, destinationRect, mode);
+  if (visible.IsEmpty()) return kSuccess;
+  Copier copier(source, sourceRect, destination, destinationRect, visible.Bounds(), mode);
   for (const Rect& part : visible.Parts()) copier.Copy(part);
   return kSuccess;
 }

@@ -3,9 +3,10 @@
 #include "standin/drawing/pixel_maps.h"
 #include "standin/drawing/pixel_rows.h"
 
-// Copies between two maps, or within one, converting the format and scaling to the nearest pixel.
-// What lies outside the destination's bounds or outside clip is left out; a map without pixels, as
-// the screen has, gives and takes nothing. kDitherMode dithers on the way into an indexed map.
+// Copies between two maps, or within one, converting the format. What is enlarged shows the nearest
+// pixel, what is made smaller the mean of all that lie in each place. What lies outside the
+// destination's bounds or outside clip is left out; a map without pixels, as the screen has, gives
+// and takes nothing. kDitherMode dithers on the way into an indexed map.
 Status CopyPixels(const PixMap& source, const Rect& sourceRect, const PixMap& destination,
                   const Rect& destinationRect, const Region* clip = nullptr, i16 mode = kCopyMode);
 

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "standin/drawing/palette_search.h"
+#include "standin/drawing/transforms.h"
 #include "standin/images/images_testing.h"
 
 namespace {
@@ -28,6 +29,47 @@ TEST_F(PixelCopying, PixelsMoveWithinTheirMapInEveryDirection) {
         for (int x = 1; x < 7; ++x)
           ASSERT_EQ(PixelAt(world, x + right, y + down), TestPixel(x, y)) << right << ", " << down;
     }
+}
+
+TEST_F(PixelCopying, WhatIsMadeSmallerShowsTheMeanOfEachPlace) {
+  constexpr i16 kWidth = 24, kHeight = 18;
+  const Rect all{0, 0, kHeight, kWidth};
+  std::minstd_rand random;
+  const Offscreen source = NewWorld(32, kWidth, kHeight);
+  for (int i = 0; i < kWidth * kHeight; ++i)
+    std::memset(At(source, i % kWidth, i / kWidth), random() % 3 ? 255 : 0, 4);
+
+  // How much of a place one of the source takes, where each place is `of` long.
+  const auto overlap = [](int place, int size, int from, int of) {
+    return std::max(
+        0, std::min((place + 1) * of, (from + 1) * size) - std::max(place * of, from * size));
+  };
+  for (const auto& [width, height] : {std::pair<i16, i16>{12, 9}, {17, 11}, {24, 17}, {5, 30}}) {
+    const Rect to{0, 0, height, width};
+    const Offscreen smaller = NewWorld(32, width, height);
+    Copy(source, all, smaller, to);
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x) {
+        f64 sum = 0;
+        for (int v = 0; v < kHeight; ++v)
+          for (int u = 0; u < kWidth; ++u)
+            sum += overlap(x, width, u, kWidth) * overlap(y, height, v, kHeight) *
+                   PixelAt(source, u, v)[1];
+        ASSERT_NEAR(PixelAt(smaller, x, y)[1], sum / (kWidth * kHeight), 2) << width;
+      }
+  }
+}
+
+TEST_F(PixelCopying, WhatIsTurnedAndMadeSmallerShowsTheSame) {
+  const Rect all{0, 0, 12, 16}, half{0, 0, 6, 8}, upright{0, 0, 8, 6};
+  const Offscreen source = NewTestWorld(16, 12), smaller = NewWorld(32, 8, 6),
+                  turned = NewWorld(32, 6, 8);
+  Copy(source, all, smaller, half);
+  const Matrix quarterTurn{{{0, 0x8000, 0}, {-0x8000, 0, 0}, {6 << 16, 0, 0x10000}}};
+  const PixMap &from = **HostOffscreenPixmap(source), &to = **HostOffscreenPixmap(turned);
+  ASSERT_EQ(TransformPixels(from, all, quarterTurn, to, Region(upright), kCopyMode), kSuccess);
+  for (int y = 0; y < 6; ++y)
+    for (int x = 0; x < 8; ++x) ASSERT_EQ(PixelAt(turned, 5 - y, x), PixelAt(smaller, x, y));
 }
 
 TEST_F(PixelCopying, DitheringKeepsTheMeanColourAndExactOnes) {

@@ -1,5 +1,7 @@
 #include "standin/drawing/transforms.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "standin/drawing/pixel_copying.h"
@@ -61,6 +63,12 @@ i32 PixelOf(f64 at, i32 start, i32 length, i32 count) {
   return static_cast<i32>(std::clamp((at - start) * count / length, 0.0, count - 1.0));
 }
 
+// As how many pixels a side is drawn, at most as many as it has. What CopyPixels makes smaller
+// first loses no lines.
+i32 DrawnAs(i32 count, i32 length, f64 scale) {
+  return static_cast<i32>(std::clamp(std::round(length * scale / kFixedOne), 1.0, f64(count)));
+}
+
 }  // namespace
 
 Region TransformRegion(const Region& region, const Matrix& matrix, const Rect& within) {
@@ -83,7 +91,9 @@ Status TransformPixels(const PixMap& source, const Rect& rect, const Matrix& mat
   if (IsUpright(matrix))
     return CopyPixels(source, source.bounds, destination, Around(rect, matrix), &clip, mode);
 
-  const i32 width = WidthOf(source.bounds), height = HeightOf(source.bounds);
+  const auto& m = matrix.m;
+  const i32 width = DrawnAs(WidthOf(source.bounds), WidthOf(rect), std::hypot(m[0][0], m[0][1]));
+  const i32 height = DrawnAs(HeightOf(source.bounds), HeightOf(rect), std::hypot(m[1][0], m[1][1]));
   const PixelStore plain(32, width, height);
   if (const Status status = CopyPixels(source, plain.Map())) return status;
   const Inverse inverse(matrix);
