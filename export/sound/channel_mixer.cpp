@@ -20,7 +20,10 @@ Status MixLevels::Choose(const StreamSound& source, const StreamSound& output) {
   levels_.resize(inputs_ * outputs_);
 
   const ChannelLayout from = LayoutOrDefault(source), to = LayoutOrDefault(output);
-  if (!from.empty() && !to.empty()) {
+  const bool toMono = TagOf(to) == ChannelLayoutRecord::kMono;
+  // One channel stays as loud as it is, and the sum of unnamed ones is what clients expect.
+  const bool isFixed = inputs_ * outputs_ == 1 || (toMono && source.layout.empty());
+  if (!isFixed && !from.empty() && !to.empty()) {
     const LayoutPairSpecifier pair{reinterpret_cast<const ChannelLayoutRecord*>(from.data()),
                                    reinterpret_cast<const ChannelLayoutRecord*>(to.data())};
     const u32 room = static_cast<u32>(levels_.size() * sizeof(f32));
@@ -30,7 +33,6 @@ Status MixLevels::Choose(const StreamSound& source, const StreamSound& output) {
     if (status == kOutOfMemory || (status == kSuccess && size == room))
       return static_cast<Status>(status);
   }
-  const bool toMono = TagOf(to) == ChannelLayoutRecord::kMono;
   for (u32 at = 0; at < levels_.size(); ++at)
     levels_[at] = toMono || at / outputs_ == at % outputs_;
   return kSuccess;

@@ -10,8 +10,8 @@ namespace exporting {
 // How loud each channel of the source is in each channel of the output.
 class MixLevels {
  public:
-  // As the host mixes their layouts; without those, each channel to the one of its number, or all
-  // to a single one.
+  // As the host mixes their layouts; without those, each channel to the one of its number, or the
+  // sum of all to a single one.
   Status Choose(const StreamSound& source, const StreamSound& output);
 
   u32 Inputs() const { return inputs_; }

@@ -340,6 +340,21 @@ TEST_F(StreamExport, ALayoutCountsOnlyWithItsChannels) {
   EXPECT_GT(LoadLittle<i16>(&sound[400]), 3000);
 }
 
+TEST_F(StreamExport, MonoIsAsLoudAsTheMovie) {
+  ChooseSound('twos', 1);
+  const std::vector<i16> sound(2 * 4410, 20000);
+  for (const Bool8 alwaysStereo : {0, 1})
+    for (const i16 channels : {1, 2}) {
+      Set('smss', alwaysStereo);
+      const OwnedMovie movie = NewTestMovie();
+      AddSoundTrack(movie.get(), sound, channels);
+      ASSERT_EQ(Export(movie.get()), kSuccess);
+      const file_walk::File file = file_walk::Walk(file_);
+      EXPECT_NEAR(LoadBig<i16>(&file.Bytes(file.tracks.at(0))[1000]), 20000, 1)
+          << channels << " channels, 'smss' " << +alwaysStereo;
+    }
+}
+
 TEST(PacketReferences, CountPacketsOfOneSizeTogether) {
   const PacketDescription packets[] = {{0, 0, 5}, {5, 0, 5}, {10, 0, 7}, {17, 0, 5}};
   const std::vector<SampleReference> references = exporting::ReferencesTo(packets, 1024);

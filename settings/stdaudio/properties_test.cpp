@@ -375,7 +375,7 @@ TEST_F(StdAudioProperties, PrintsItsChainWhenAskedTo) {
   testing::internal::CaptureStderr();
   audio.Convert(Pcm(16, kSignedBig, 2), Coded('ulaw', 1));
   const std::string printed = testing::internal::GetCapturedStderr();
-  for (const char* text : {"StdAudio  inDesc:", "StdAudio outDesc:", "in[01]:\t(1.000)\t",
+  for (const char* text : {"StdAudio  inDesc:", "StdAudio outDesc:", "in[01]:\t(0.500)\t",
                            "StdAudio inConverter (Map): { 0, 1 }", "(SYNCHRONIZE ASBD)"})
     EXPECT_NE(printed.find(text), std::string::npos) << text << " in " << printed;
 }

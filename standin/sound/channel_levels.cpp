@@ -28,13 +28,13 @@ f32 LevelInStereo(u32 from, u32 to) {
 }
 
 Rows RowsByLabel(const Labels& inputs, const Labels& outputs) {
-  const bool toMono = outputs.size() == 1, toStereo = IsStereo(outputs);
+  const bool toStereo = IsStereo(outputs);
   const bool isMono = inputs == Labels{kCentre};
   Rows rows;
   for (const u32 from : inputs) {
     std::vector<f32>& row = rows.emplace_back();
     for (const u32 to : outputs) {
-      const bool isWhole = toMono || (from == to && from != kUnknown) || (isMono && IsSide(to));
+      const bool isWhole = (from == to && from != kUnknown) || (isMono && IsSide(to));
       row.push_back(isWhole ? 1 : toStereo ? LevelInStereo(from, to) : 0);
     }
   }
@@ -60,13 +60,22 @@ Rows RowsOfAll(Labels inputs, const Labels& outputs) {
   return rows;
 }
 
+Rows MeansOfLeftAndRight(const Labels& inputs) {
+  Rows rows = RowsOfAll(inputs, {kLeft, kRight});
+  for (std::vector<f32>& row : rows) row = {(row[0] + row[1]) / 2};
+  return rows;
+}
+
 }  // namespace
 
 std::optional<std::vector<f32>> LevelsByLabel(const ChannelLayout& input,
                                               const ChannelLayout& output) {
   const Labels inputs = input.Labels(), outputs = output.Labels();
-  const Rows rows = RowsByLabel(inputs, outputs);
-  if ((AreUnnamed(inputs) || AreUnnamed(outputs)) && std::ranges::any_of(rows, IsSilent))
+  const bool toMono = outputs.size() == 1;
+  // Clients ask for each channel of a mix alone. A discrete one is no centre then, but one of many.
+  if (toMono && inputs.size() == 1 && (inputs[0] & ~0xFFFFu) == kDiscrete) return {{0.5}};
+  const Rows rows = toMono ? MeansOfLeftAndRight(inputs) : RowsByLabel(inputs, outputs);
+  if (!toMono && (AreUnnamed(inputs) || AreUnnamed(outputs)) && std::ranges::any_of(rows, IsSilent))
     return std::nullopt;
   std::vector<f32> levels;
   for (const std::vector<f32>& row : rows) levels.insert(levels.end(), row.begin(), row.end());
@@ -76,11 +85,9 @@ std::optional<std::vector<f32>> LevelsByLabel(const ChannelLayout& input,
 ChannelMix MixBetween(const ChannelLayout& input, const ChannelLayout& output, f32 left,
                       f32 right) {
   const Labels inputs = input.Labels(), outputs = output.Labels();
-  const bool toMono = outputs.size() == 1;
-  Rows rows = RowsOfAll(inputs, toMono ? Labels{kLeft, kRight} : outputs);
+  const Rows rows = outputs.size() == 1 ? MeansOfLeftAndRight(inputs) : RowsOfAll(inputs, outputs);
   std::vector<f32> levels;
   for (std::size_t in = 0; in < inputs.size(); ++in) {
-    if (toMono) rows[in] = {(rows[in][0] + rows[in][1]) / 2};
     for (std::size_t out = 0; out < outputs.size(); ++out) {
       const u32 side = IsSide(outputs[out]) ? outputs[out] : inputs[in];
       const f32 volume = side == kLeft ? left : side == kRight ? right : std::max(left, right);

@@ -80,7 +80,9 @@ TEST_F(AudioFormats, MapLevelsByLabel) {
     Layout from, to;
     std::vector<f32> levels;
   } cases[] = {
-      {Tagged(Layout::kStereo), Tagged(Layout::kMono), {1, 1}},
+      {Tagged(Layout::kStereo), Tagged(Layout::kMono), {0.5, 0.5}},
+      {Tagged(Layout::kDiscrete | 2), Tagged(Layout::kMono), {0.5, 0.5}},
+      {Labelled(ChannelDescription::kDiscrete | 1), Tagged(Layout::kMono), {0.5}},
       {Tagged(Layout::kMono), Tagged(Layout::kStereo), {1, 1}},
       {Labelled(ChannelDescription::kRight), Tagged(Layout::kStereo), {0, 1}},
       {Tagged(Layout::kStereo), Tagged(113 << 16 | 3), {1, 0, 0, 0, 1, 0}},

@@ -94,7 +94,7 @@ TEST_F(StdAudioConversion, MixesByTheLayouts) {
     Samples frame;
     Bytes layout;
     Samples mixed;
-  } cases[] = {{{0.25, 0.125}, {}, {0.375}},
+  } cases[] = {{{0.25, 0.125}, {}, {0.1875}},
                {{0.25}, {}, {0.25, 0.25}},
                {{0.25, 0.125}, {}, {0.25, 0.125, 0, 0, 0, 0}},
                {{0.5, 0, 0.125}, LayoutOfChannels(swapped), {0.125, 0.5}},
