@@ -57,6 +57,10 @@ class AudioDecompressor final : public audio::SoundComponent {
     return HandOut(reinterpret_cast<u8*>(stereo_.data()), DecodeNextFrame(), record);
   }
 
+  void Reset() override {
+    if (last_) last_->nextPlace = 0;
+  }
+
   ComponentResult GetInfo(FourCC type, void* value) override {
     if (type != 'cmfa') return kSoundInfoUnknown;
     *static_cast<PacketFormatInfo*>(value) = packet_;
@@ -79,13 +83,13 @@ class AudioDecompressor final : public audio::SoundComponent {
     u32* const bytesLeft = BytesLeftIn(*held);
     const std::size_t available = bytesLeft ? *bytesLeft : FrameBytes(System::k625x50);
     const auto decoded =
-        DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_, system_);
+        DecodeAudio({held->buffer, available}, output.sampleRate >> 16, stereo_, last_);
     if (!decoded) {
       held->sampleCount = 0;
       return 0;
     }
 
-    system_ = decoded->system;
+    last_ = decoded;
     held->buffer += decoded->bytes;
     // At 44.1 kHz a frame may count for one sample more.
     const u32 nominal = static_cast<u32>(decoded->nominal);
@@ -101,7 +105,7 @@ class AudioDecompressor final : public audio::SoundComponent {
 
   HostLock lock_;
   PacketFormatInfo packet_{sizeof(PacketFormatInfo), 'dvca', -1, 267, 30000, 30000, 2, 0};
-  std::optional<System> system_;  // of the last frame
+  std::optional<DecodedAudio> last_;
   std::array<i16, 2 * kMostAudioSamples> stereo_;
 };
 

@@ -43,6 +43,7 @@ TEST_F(DvSound, HandsOnTheSoundOfEachFrame) {
       HostComponentCloseInstance(component);
       OpenChain('sdec', 'vdva');
       AddFrames(3, 3 * c.nominal, FrameWithSound(c.system, c.hertz, left, right), flags);
+      source.buffers.back().record.base.sampleRate = static_cast<u32>(c.hertz) << 16;
       for (u32 frame = 1; frame <= 3; ++frame) {
         const SoundBufferRecord sound = Pull();
         ASSERT_EQ(result, 0);

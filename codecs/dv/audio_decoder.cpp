@@ -1,6 +1,7 @@
 #include "codecs/dv/audio_decoder.h"
 
 #include <algorithm>
+#include <array>
 
 #include "codecs/dv/audio_codes.h"
 #include "codecs/dv/audio_rates.h"
@@ -96,6 +97,28 @@ System SystemOf(std::span<const u8> frame, std::optional<System> before) {
   return votes > 0 ? System::k625x50 : System::k525x60;
 }
 
+// Brings the sound of a frame to another rate, so that it lasts as long. Samples are made between
+// two given ones, of which the first may be the last of the frame before. The place is that of the
+// first sample to make, in parts of a given one, and becomes that of the next frame.
+int ChangeRate(std::span<i16, 2 * kMostAudioSamples> stereo, int samples, int from, int to,
+               std::array<i16, 2> last, int& place) {
+  constexpr int kLongest = SamplesPerFrameAt(AudioRate::k32000, System::k625x50).minimum + 0x3F;
+  static_assert(kLongest * 48 / 32 + 1 < kMostAudioSamples);
+  std::array<i16, 2 + 2 * kMostAudioSamples> given;
+  std::ranges::copy(stereo, std::ranges::copy(last, given.begin()).out);
+  int changed = 0;
+  for (; place < (samples - 1) * to; place += from, ++changed) {
+    const int at = place + to;  // from the last one of the frame before
+    for (int side = 0; side < 2; ++side) {
+      const i16* const pair = &given[2 * (at / to) + side];
+      stereo[2 * changed + side] =
+          static_cast<i16>(pair[0] + i64{pair[2] - pair[0]} * (at % to) / to);
+    }
+  }
+  place -= samples * to;
+  return changed;
+}
+
 AudioRate NearestRate(u32 hertz) {
   if (hertz > (48000 + 44100) / 2) return AudioRate::k48000;
   return hertz > (44100 + 32000) / 2 ? AudioRate::k44100 : AudioRate::k32000;
@@ -105,23 +128,24 @@ AudioRate NearestRate(u32 hertz) {
 
 std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
                                         std::span<i16, 2 * kMostAudioSamples> stereo,
-                                        std::optional<System> before) {
+                                        const std::optional<DecodedAudio>& before) {
   if (data.size() < FrameBytes(System::k525x60)) return std::nullopt;
-  const System system = SystemOf(data, before);
+  const System system = SystemOf(data, before ? std::optional(before->system) : std::nullopt);
   const std::size_t frameBytes = FrameBytes(system);
   if (data.size() < frameBytes) return std::nullopt;
   const std::span<const u8> frame = data.first(frameBytes);
 
+  const AudioRate wanted = NearestRate(hertz);
+  const int nominal = SamplesPerFrameAt(wanted, system).nominal;
   std::ranges::fill(stereo, i16{0});
   const u8* const pack = FindSourcePack(frame, system);
   const std::size_t bytes = pack && (pack[3] & 0x1F) == 2 ? 2 * frameBytes : frameBytes;
   const int rateNumber = pack ? pack[4] >> 3 & 7 : -1;
-  if (rateNumber < 0 || rateNumber > static_cast<int>(AudioRate::k32000)) {
-    const int samples = SamplesPerFrameAt(NearestRate(hertz), system).nominal;
-    return DecodedAudio{samples, samples, bytes, system};
-  }
+  if (rateNumber < 0 || rateNumber > static_cast<int>(AudioRate::k32000))
+    return DecodedAudio{nominal, nominal, bytes, system};
 
-  const SamplesPerFrame perFrame = SamplesPerFrameAt(static_cast<AudioRate>(rateNumber), system);
+  const auto rate = static_cast<AudioRate>(rateNumber);
+  const SamplesPerFrame perFrame = SamplesPerFrameAt(rate, system);
   int samples = perFrame.minimum + (pack[1] & 0x3F);
   const int quantisation = pack[4] & 7;
   if (quantisation == 0 || quantisation == 2)
@@ -129,7 +153,15 @@ std::optional<DecodedAudio> DecodeAudio(std::span<const u8> data, u32 hertz,
   else if (quantisation == 1)
     samples = Unpack(frame, system, samples, stereo.data(),
                      Nonlinear12{.pairs = HasSecondPair(frame, system) ? 2 : 1});
-  return DecodedAudio{samples, perFrame.nominal, bytes, system};
+  DecodedAudio decoded{samples, perFrame.nominal, bytes, system};
+  decoded.last = {stereo[2 * samples - 2], stereo[2 * samples - 1]};
+  // A movie that is to run at another speed may give its tape any rate, which is none to change to.
+  if (rate == wanted || hertz != HertzOf(wanted)) return decoded;
+  if (before) decoded.nextPlace = before->nextPlace;
+  decoded.samples = ChangeRate(stereo, samples, HertzOf(rate), HertzOf(wanted),
+                               before ? before->last : std::array<i16, 2>{}, decoded.nextPlace);
+  decoded.nominal = nominal;
+  return decoded;
 }
 
 }  // namespace dv

@@ -59,6 +59,36 @@ TEST(DvAudioDecoder, GivesBackWhatAnotherEncoderStored) {
     }
 }
 
+// As behind a change of tape or camera. A ramp shows each sample's place, also from frame to frame.
+TEST(DvAudioDecoder, SoundOfAnotherRateLastsAsLongAtTheGivenOne) {
+  for (const System system : {System::k525x60, System::k625x50})
+    for (const int own : {48000, 44100, 32000})
+      for (const int given : {48000, 44100, 32000}) {
+        SCOPED_TRACE(testing::Message() << own << " at " << given);
+        std::vector<u8> frame = FrameWithoutSound(system);
+        Samples stereo;
+        const int nominal = DecodeAudio(frame, given, stereo)->samples;
+        LibdvEncoder encoder(system);
+        std::optional<DecodedAudio> decoded;
+        int stored = 0, heard = 0;
+        for (int number = 0; number < 2; ++number) {
+          std::vector<i16> up(kMostAudioSamples), down(kMostAudioSamples);
+          for (int i = 0; i < kMostAudioSamples; ++i)
+            down[i] = -(up[i] = static_cast<i16>(8 * (stored + i)));
+          const int samples = encoder.EncodeAudio(up, down, own, frame);
+          stored += samples;
+          EXPECT_EQ(DecodeAudio(frame, 46034, stereo)->samples, samples) << "no rate of a tape";
+          decoded = DecodeAudio(frame, given, stereo, decoded);
+          EXPECT_EQ(decoded->nominal, nominal);
+          for (int i = 0; i < decoded->samples; ++i, ++heard) {
+            ASSERT_NEAR(stereo[2 * i], 8.0 * heard * own / given, 1) << heard;
+            ASSERT_NEAR(stereo[2 * i + 1], -stereo[2 * i], 1) << heard;
+          }
+        }
+        EXPECT_NEAR(heard, f64(stored) * given / own, 2);
+      }
+}
+
 TEST(DvAudioDecoder, MixesTheTwoPairsOf12BitSound) {
   const std::vector<u8> frame = NoiseFrame(System::k525x60, 16, 0, 0xD1);
   Samples stereo;

@@ -7,6 +7,10 @@ namespace dv {
 // The sampling rates of a DV frame, as the SMP field of the audio source pack numbers them.
 enum class AudioRate : u8 { k48000, k44100, k32000 };
 
+constexpr u32 HertzOf(AudioRate rate) {
+  return rate == AudioRate::k48000 ? 48000 : rate == AudioRate::k44100 ? 44100 : 32000;
+}
+
 // How many samples of each channel a frame holds: the fewest, to which the pack adds up to 63, and
 // the number that descriptions count with.
 struct SamplesPerFrame {

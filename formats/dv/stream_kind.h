@@ -41,10 +41,6 @@ struct SoundKind {
   bool locked;  // to the clock of the pictures
 };
 
-constexpr u32 HertzOf(AudioRate rate) {
-  return rate == AudioRate::k48000 ? 48000 : rate == AudioRate::k44100 ? 44100 : 32000;
-}
-
 // Where packs stand in their sequence.
 constexpr std::size_t VauxControlPack(int sequence) {
   return VauxSourcePack(sequence) + kPackBytes;

@@ -237,6 +237,30 @@ TEST_F(AudioReader, DvSoundStaysWithItsPictures) {
   }
 }
 
+// The description has the rate of the first frames. Played faster, sound has the same samples.
+TEST_F(AudioReader, ATapeThatChangesItsRateGoesOnAtAnySpeed) {
+  dv::LibdvEncoder encoder(dv::System::k625x50);
+  std::vector<TestSamples> frames;
+  for (const int rate : {32000, 32000, 44100, 44100, 44100}) {
+    const int begin = 1280 * static_cast<int>(frames.size());
+    Samples left(2000);
+    for (int i = 0; i < 2000; ++i) left[i] = static_cast<i16>(4 * (begin + i * 32000.0 / rate));
+    Samples right = left;
+    frames.push_back({dv::FrameWithoutSound(dv::System::k625x50), 1280});
+    ASSERT_EQ(encoder.EncodeAudio(left, right, rate, frames.back().bytes), rate / 25);
+  }
+  const Track track =
+      AddTrackOf(movie.get(), 'soun', 32000, TestSoundDescription('vdva', 2, 16, 32000), frames);
+  Open(32000, 2);
+  const Samples heard = ReadAll();
+  ASSERT_EQ(heard.size(), 2u * 5 * 1280);
+  for (int i = 0; i < 5 * 1280; ++i) ASSERT_NEAR(heard[2 * i], 4 * i, 2);
+
+  HostTrackScaleSegment(track, 0, 120, 80);
+  Open(48000, 2);
+  EXPECT_EQ(ReadAll(), heard);
+}
+
 // As a recorder writes them that lost the frames behind.
 TEST_F(AudioReader, DvFramesMayLastLongerThanTheirSound) {
   constexpr int kFrames = 5;

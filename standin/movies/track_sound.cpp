@@ -185,15 +185,13 @@ Status TrackSound::StartChain(const SampleRun& first, f64 firstFrame) {
   return chain_->Start(firstFrame);
 }
 
-// An edit's rate changes the pitch: the chain takes the sound for one of another rate.
+// An edit's rate changes the pitch.
 Status TrackSound::OpenChain(const TrackRecord& track, u32 description) {
   if (!chain_ || chainDescription_ != description || chainEditRate_ != editRate_) {
     chain_.reset();
     if (const Status status = DescribeSound(*track.media, description, sound_)) return status;
-    StreamFormatRecord played = sound_.format;
-    played.sampleRate *= editRate_;
     auto chain = std::make_unique<SampleChain>();
-    if (const Status status = chain->Open(played)) return status;
+    if (const Status status = chain->Open(sound_.format, editRate_)) return status;
     if (!sound_.settings.empty()) {
       const Status status = chain->Decoder().SetSettings(sound_.settings);
       if (status != kSuccess && status != kSoundInfoUnknown) return status;

@@ -82,8 +82,10 @@ bool MixerInput::Refill() {
 
 Status MixerInput::OpenChain() {
   played_ = PlayedNow();
-  Status status = chain_.emplace().Open(
-      FormatOfCode(played_.format, played_.rate, played_.channels, played_.sampleSize));
+  Status status =
+      chain_.emplace().Open(FormatOfCode(played_.format, RateOfFixed(record_->data.sampleRate),
+                                         played_.channels, played_.sampleSize),
+                            RateOfFixed(record_->rateMultiplier));
   if (status != kSuccess) return status;
   chain_->SetOutputRate(outputRate_);
   if (!settings_.empty() && played_.format == settingsFormat_)

@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-Status SampleChain::Open(const StreamFormatRecord& input) {
-  if (!IsUsableRate(input.sampleRate) || !AreUsableChannels(input.channelsPerFrame))
+Status SampleChain::Open(const StreamFormatRecord& input, f64 speed) {
+  inputRate_ = outputRate_ = input.sampleRate * speed;
+  if (!IsUsableRate(inputRate_) || !AreUsableChannels(input.channelsPerFrame))
     return kBadSoundFormat;
-  outputRate_ = input.sampleRate;
   return decoder_.Open(input);
 }
 
@@ -19,15 +19,14 @@ void SampleChain::SetOutputRate(f64 rate) {
 }
 
 f64 SampleChain::FramesReached() const {
-  const f64 step = decoder_.Format().sampleRate / outputRate_;
+  const f64 step = inputRate_ / outputRate_;
   return step == 1 ? 0 : static_cast<f64>(SincFilter::TapsFor(step) / 2);
 }
 
 Status SampleChain::Start(f64 firstFrame) {
-  const f64 inputRate = decoder_.Format().sampleRate;
-  if (!RateChange::CanChange(inputRate, outputRate_)) return kBadSoundFormat;
-  if (inputRate != outputRate_ && !rateChange_)
-    rateChange_.emplace(inputRate, outputRate_, mix_.Outputs());
+  if (!RateChange::CanChange(inputRate_, outputRate_)) return kBadSoundFormat;
+  if (inputRate_ != outputRate_ && !rateChange_)
+    rateChange_.emplace(inputRate_, outputRate_, mix_.Outputs());
   if (rateChange_) rateChange_->Restart(firstFrame);
   framesRead_ = 0;
   samplesToSkip_ = rateChange_ ? 0 : std::llround(firstFrame) * mix_.Outputs();

@@ -10,7 +10,8 @@
 // It converts all that it is given at once, so that nobody has to keep a buffer for it.
 class SampleChain {
  public:
-  Status Open(const StreamFormatRecord& input);
+  // At another speed the sound counts as one of another rate. Its decoder is told the real one.
+  Status Open(const StreamFormatRecord& input, f64 speed = 1);
   DecodingStage& Decoder() { return decoder_; }
 
   // The mix may change at any time, as long as its channels stay; those and the rate between runs.
@@ -35,7 +36,7 @@ class SampleChain {
   DecodingStage decoder_;
   ChannelMix mix_;
   std::vector<Sample> mixed_;
-  f64 outputRate_ = 0;
+  f64 inputRate_ = 0, outputRate_ = 0;
   std::optional<RateChange> rateChange_;  // kept from run to run: its filter takes time to make
   u64 samplesToSkip_ = 0;
   u64 framesRead_ = 0;
