@@ -10,6 +10,7 @@ constexpr f64 kIdealFullness = 0.1;
 constexpr f64 kIntraShare = 3;          // an intra picture takes one in so many bits of the room
 constexpr f64 kIntraBitsPerSample = 8;  // but no more than this
 constexpr f64 kMostOfRoom = 0.8;        // a picture often gets larger than its target
+constexpr f64 kMostGivenUp = 0.5;       // of a frame's share, to drain a full buffer
 
 f64 RoundedFrames(f64 frames) { return std::max(std::floor(frames + 0.5), 1.0); }
 
@@ -19,13 +20,15 @@ f64 DataRate::BitsPerFrame() const {
   return std::max(std::trunc(bitsPerSecond * frameSeconds), 1.0);
 }
 
-// Steers toward the ideal fullness: within a second from above, at once from below.
+// Steers toward the ideal fullness: within a second from above, at once from below. A frame of
+// seconds would give up more than it gets.
 f64 RateBuffer::PredictedTarget(DataRate rate) const {
   const f64 share = rate.BitsPerFrame();
   if (startingUp_) return share;
   const f64 filled = fullness_ / size_;
-  return share - std::trunc(filled > kIdealFullness ? filled * share * rate.frameSeconds
-                                                    : (filled - kIdealFullness) * share);
+  return share - std::trunc(filled > kIdealFullness
+                                ? filled * share * std::min(rate.frameSeconds, kMostGivenUp)
+                                : (filled - kIdealFullness) * share);
 }
 
 // The most that the next picture may take after start-up.

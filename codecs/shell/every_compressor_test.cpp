@@ -1,17 +1,9 @@
 #include <zlib.h>
 
-#include <functional>
-
 #include "codecs/decompressor_testing.h"
-#include "codecs/h261/reference_decoder_testing.h"
-#include "codecs/h263/reference_decoder_testing.h"
 #include "codecs/h263/settings.h"
-#include "codecs/macroblocks/pictures_testing.h"
-#include "codecs/svq1/decoding_testing.h"
+#include "codecs/shell/film_compression_testing.h"
 #include "codecs/svq1/settings.h"
-#include "codecs/svq3/reference_decoder_testing.h"
-#include "codecs/vq/reference_decoder_testing.h"
-#include "settings/settings_testing.h"
 #include "support/code_text.h"
 
 // What all compressors of pictures promise alike, and the bytes that they make.
@@ -262,86 +254,58 @@ TEST_P(EveryCompressor, SurvivesFailingMemory) {
 
 // ---- Through the settings component ------------------------------------------------------------
 
-using LumaDecoder = std::function<reference::Plane(std::span<const u8>)>;
-
-template <class Decoder>
-LumaDecoder Decoding(Decoder decoder) {
-  return [decoder](std::span<const u8> data) mutable { return decoder.Decode(data).planes[0]; };
-}
-
-LumaDecoder DecodingSvq3(ImageDescHandle description) {
-  OwnedHandle extension;
-  EXPECT_EQ(HostImageDescGetExtension(description, extension.Out(), 'SMI ', 1), kSuccess);
-  return Decoding(
-      reference::svq3::Decoder(reference::svq3::HeaderInExtension(HandleBytes(extension.Get()))));
-}
-
-LumaDecoder DecodingVq() {
-  return [decoder = reference::vq::Decoder()](std::span<const u8> data) mutable {
-    const reference::vq::Picture& picture = decoder.Decode(data);
-    reference::Plane luma(picture.width, picture.height);
-    std::ranges::transform(picture.pixels, luma.samples.begin(), &reference::vq::Pixel::y);
-    return luma;
-  };
-}
-
-// As large as the source, whatever the decoder's picture has beside it.
-reference::Plane LumaOf(const Frame& frame) {
-  reference::Plane luma(frame.width, frame.height);
-  macroblocks::Copy(macroblocks::Converted(frame).luma, {luma.samples.data(), luma.width},
-                    luma.width, luma.height);
-  return luma;
-}
-
-struct VideoCompressor {
-  FourCC type;
-  LumaDecoder (*decoderFor)(ImageDescHandle description);
-  f64 used;                                                    // of the data rate
-  std::string kinds = "KPPPPPPPPPPPKPPPPPPPPPPPKPPPPPPPPPPP";  // key and predicted frames
-};
-
-using EveryVideoCompressor = SettingsTest;
+using EveryVideoCompressor = HostTest;
 
 TEST_F(EveryVideoCompressor, TheSettingsComponentMakesFramesThatDecodeWithinADataRate) {
-  constexpr i16 kWidth = 157, kHeight = 117;
   constexpr u32 kShare = 2500, kKeyFrameRate = 12;
-  const VideoCompressor compressors[] = {
+  std::vector<film::TimedFrame> film;
+  for (int n = 0; n < 36; ++n) film.push_back({Film(157, 117, n), 0.1});
+  const struct {
+    FourCC type;
+    f64 used;                                                    // of the data rate
+    std::string kinds = "KPPPPPPPPPPPKPPPPPPPPPPPKPPPPPPPPPPP";  // key and predicted frames
+  } compressors[] = {
       // May begin three seconds ahead, and with five key frames.
-      {'h261', [](ImageDescHandle) { return Decoding(reference::h261::Decoder()); }, 1.3,
-       "KKKKKPPPPPPPPPPPKPPPPPPPPPPPKPPPPPPP"},
-      {'h263', [](ImageDescHandle) { return Decoding(reference::h263::Decoder()); }, 0.8},
-      {'SVQ1', [](ImageDescHandle) { return Decoding(svq1::NewDecoder()); }, 1},
-      {'SVQ3', DecodingSvq3, 1},
-      {'cvid', [](ImageDescHandle) { return DecodingVq(); }, 0.9},
+      {'h261', 1.3, "KKKKKPPPPPPPPPPPKPPPPPPPPPPPKPPPPPPP"},
+      {'h263', 0.8},
+      {'SVQ1', 1},
+      {'SVQ3', 1},
+      {'cvid', 0.9},
   };
-  for (const auto& [type, decoderFor, used, expectedKinds] : compressors) {
+  for (const auto& [type, used, expectedKinds] : compressors) {
     SCOPED_TRACE(CodeText(type));
-    ASSERT_EQ(Set('sptl', settings::SptlRecord{type, 0, 24, 1024}), kSuccess);
-    ASSERT_EQ(Set('tprl', settings::TprlRecord{512, 10 << 16, kKeyFrameRate}), kSuccess);
-    ASSERT_EQ(Set('drat', settings::DratRecord{10 * kShare, 100, 0, 0}), kSuccess);
-    Frame frame = Film(kWidth, kHeight, 0);
-    PixMap map = MapOf(frame.bytes, 32, kWidth, kHeight), *source = &map;
-    ImageDescHandle description = nullptr;
-    ASSERT_EQ(CallStdCompressionSequenceBegin(settings_, &source, nullptr, &description), kSuccess);
-
-    const LumaDecoder decode = decoderFor(description);
+    const SeenFilm seen = CompressFilm(film, {type, 10 * kShare, kKeyFrameRate});
     std::string kinds;
-    f64 total = 0;
-    while (kinds.size() < expectedKinds.size()) {
-      std::ranges::copy(Film(kWidth, kHeight, static_cast<int>(kinds.size())).bytes,
-                        frame.bytes.begin());
-      Handle data = nullptr;
-      u32 size = 0;
-      i16 notKey = 0;
-      ASSERT_EQ(CallStdCompressionSequenceFrame(settings_, &source, nullptr, &data, &size, &notKey),
-                kSuccess);
-      EXPECT_GT(macroblocks::Psnr(decode(HandleBytes(data).first(size)), LumaOf(frame)), 30);
-      kinds += notKey ? 'P' : 'K';
-      total += size;
+    for (const auto& [isKey, psnr] : seen.frames) {
+      EXPECT_GT(psnr, 30);
+      kinds += isKey ? 'K' : 'P';
     }
     EXPECT_EQ(kinds, expectedKinds);
-    EXPECT_NEAR(total / (kinds.size() * kShare), used, 0.1);
-    EXPECT_EQ(CallStdCompressionSequenceEnd(settings_), kSuccess);
+    EXPECT_NEAR(seen.usedRate, used, 0.1);
+  }
+}
+
+TEST_F(EveryVideoCompressor, ShowsEachSceneWithinADataRate) {
+  constexpr int kWidth = 176, kHeight = 144;
+  std::vector<film::TimedFrame> slides;
+  for (int n = 0; n < 8; ++n)
+    slides.push_back({film::Photograph(kWidth, kHeight, n), n % 2 ? 2.0 : 4.0, true});
+  const struct {
+    const char* name;
+    const std::vector<film::TimedFrame>& film;
+    FilmSettings settings;
+  } cases[] = {
+      {"slides", slides, {'h261', 9000, 24}},
+  };
+  for (const auto& [name, film, settings] : cases) {
+    SCOPED_TRACE(CodeText(settings.codecType) + ", " + name);
+    const SeenFilm seen = CompressFilm(film, settings);
+    ASSERT_EQ(seen.frames.size(), film.size());
+    f64 worst = 99;
+    for (std::size_t n = 0; n < film.size(); ++n)
+      if (film[n].isSettled) worst = std::min(worst, seen.frames[n].psnr);
+    EXPECT_GT(worst, 27);
+    EXPECT_LT(seen.usedRate, 1.1);
   }
 }
 
