@@ -13,6 +13,7 @@ namespace {
 constexpr int kLargestBudget = 65535;
 constexpr int kStartUpFrames = 20, kNearlyEven = 100;  // the latter a balance
 constexpr int kFewestRepayments = 10, kMostRepayments = 60;
+constexpr f32 kLongFramesPerSecond = 2;
 constexpr int kFramesOfRatio = 5, kLumaPerChroma = 16;
 constexpr ByPlane<f64> kErrorWeights = {1, 0.95, 0.8};
 
@@ -61,7 +62,9 @@ void RateControl::BeginWithDataRate(const RateRequest& request, const Settings& 
   constant_ = kRateConstants[settings.rateQualityIndex];
   lumaOffset_ = std::max<i64>(kStartUpFrames - number_, 0) * constant_ / (budget_ * 10);
   chromaOffset_ = lumaOffset_ / 5;
-  debtShare_ = keyFrameRate_ == 1 ? 0 : static_cast<f32>(settings.keyDebtPercent * 0.01);
+  // A long frame's own share suffices, and those that would pay its debt may be far shorter.
+  const bool mayOwe = keyFrameRate_ != 1 && request.framesPerSecond > kLongFramesPerSecond;
+  debtShare_ = mayOwe ? static_cast<f32>(settings.keyDebtPercent * 0.01) : 0;
   largestScale_ = 0;
 }
 
