@@ -39,10 +39,12 @@ Status ControlDataRate(Settings& settings, FrameRequest& frame) {
         tprl->frameRate > 0 ? std::max(FrameMilliseconds(tprl->frameRate), u32{1}) : 83;
   std::optional<DataRateWindow>& window = settings.sequence.rateWindow;
   if (!window) window.emplace(drat->dataRate);
+  // With key frames only, a compressor that heard 0 would plan for small frames between them.
+  const u32 keyFrameRate = tprl->temporalQuality == 0 ? 1 : tprl->keyFrameRate;
   const DataRateParams params{Saturate<i32>(drat->dataRate),
                               Saturate<i32>(window->Bytes() - drat->dataRate),
                               frame.milliseconds,
-                              tprl->keyFrameRate,
+                              keyFrameRate,
                               drat->minSpatialQuality,
                               drat->minTemporalQuality};
   HostSequenceSetDataRate(settings.sequence.id, &params);

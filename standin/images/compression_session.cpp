@@ -45,7 +45,7 @@ Status CompressionSessionRecord::Begin() {
 
   if (Allows(kAllowsDifferences))
     sequence_->temporalQuality = std::max(Option('qual', kNormalQuality), 1u);
-  sequence_->keyFrameRate = Option('kyfr', 0u);
+  sequence_->keyFrameRate = Allows(kAllowsDifferences) ? Option('kyfr', 0u) : 1;
   return Describe(32, static_cast<i16>(Option<i32>('deep', 0)));
 }
 

@@ -297,6 +297,7 @@ TEST_F(Sessions, TheCodecHearsOfSettingsAndDataRate) {
   EXPECT_EQ(last.dataRate, 3000);
   EXPECT_EQ(last.frameDuration, 33u);
   EXPECT_EQ(last.dataOverrun, 200);
+  EXPECT_EQ(last.keyFrameRate, 1u) << "differences are not allowed";
 }
 
 TEST_F(Sessions, QualityDepthAndAspectReachFramesThatOutliveTheSession) {
