@@ -13,7 +13,7 @@
 #include "settings/atom_group.h"
 #include "settings/records.h"
 #include "settings/sound_formats.h"
-#include "tool/television_shape.h"
+#include "tool/dv_stream_choice.h"
 
 namespace {
 
@@ -158,8 +158,7 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
     if (const Status status = CallComponentSetProperty(exporter, 'vide', 'frmt',
                                                        sizeof choice.system, &choice.system))
       return status;
-  if (choice.movie)
-    if (const Status status = KeepShapeOf(choice.movie, exporter)) return status;
+  if (const Status status = ChooseStream(choice, exporter)) return status;
   // Exporters of sound files keep the movie's own format, as long as nobody sets one. With audio
   // settings it may have more than 16 bits, two channels and 65535 Hz; but Sun audio would lose its
   // mu-law, and sound resources can hold no more.

@@ -20,9 +20,13 @@ class DvCommand : public testing::Test {
     EXPECT_EQ(result.code, code) << arguments << ": " << result.output;
     return result.output;
   }
-  std::string Contents(const char* name) const {
+  std::string Contents(const std::string& name) const {
     std::ifstream file(folder_ / name, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
+  }
+  void WriteTape(const std::vector<u8>& frames) const {
+    std::ofstream(folder_ / "tape.dv", std::ios::binary)
+        .write(reinterpret_cast<const char*>(frames.data()), std::ssize(frames));
   }
   static testing::AssertionResult Has(const std::string& text, const std::string& part) {
     return testing::AssertionResult(text.find(part) != std::string::npos) << text;
@@ -69,12 +73,10 @@ TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
   AddSoundTrack(movie.get(), TestTone(3528));
   SaveMovie(movie.get(), folder_ / "clip.mov");
 
-  EXPECT_TRUE(Has(Run("export clip.mov tape.dv"),
-                  "its sound has 32000 instead of 44100 Hz, 12 instead of 16 bits\n"));
+  Run("export clip.mov tape.dv");
   EXPECT_EQ(Contents("tape.dv").size(), 3 * 120000u);
   Run("export clip.mov tape.dv --system pal");
   EXPECT_EQ(Contents("tape.dv").size(), 2 * 144000u);
-  EXPECT_TRUE(Has(Run("info tape.dv"), "'vdva', 32000 Hz"));
   Run("export clip.mov other.mov --system pal", 1);
   Run("export clip.mov frames.avi --video dvc");
   EXPECT_TRUE(Has(Run("info frames.avi", 1), "it is none of .dv .flc .mov .sfil"));
@@ -84,6 +86,21 @@ TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
   EXPECT_TRUE(Has(Contents("clip.lml"), "/clip.mov\"\r\n\ttype=\"video/x-lumetra\"\r\n\t/>"));
   Run("export tape.dv tape.lml");
   EXPECT_TRUE(Has(Contents("tape.lml"), "/tape.dv\"\r\n\t/>"));
+}
+
+TEST_F(DvCommand, ATapeHasTheRateOfItsSoundWhereThatCostsNoBits) {
+  for (const auto& [hertz, written] :
+       {std::pair(48000, "48000 Hz"), {44100, "44100 Hz"}, {32000, "48000 Hz"}}) {
+    const OwnedMovie movie = NewTestMovie();
+    AddPictureTrack(movie.get(), {.count = 2});
+    AddSoundTrack(movie.get(), TestTone(hertz / 10, 2, hertz), 2, hertz);
+    SaveMovie(movie.get(), folder_ / "clip.mov");
+    EXPECT_EQ(Run("export clip.mov tape.dv").find("instead"), std::string::npos);
+    EXPECT_TRUE(Has(Run("info tape.dv"), written));
+  }
+  WriteTape(dv::StreamOf(dv::k625, {dv::AudioRate::k32000, true}, {1280, 1280}));
+  Run("export tape.dv copy.dv");
+  EXPECT_TRUE(Has(Run("info copy.dv"), "32000 Hz"));
 }
 
 TEST_F(DvCommand, ATapeHasTheShapeOfItsMovie) {

@@ -216,9 +216,8 @@ TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
         {"single.mov a.flc", ""},
         {"in.mov a.mov --fps 12", ""},
         {"still.mov a.mov --video rpza", ""},
-        {"in.mov pal.dv --system pal", "its sound has 12 instead of 16 bits"},
-        {"fast.mov a.dv",
-         "it has 29.97 instead of 60 pictures a second; its sound has 12 instead of 16 bits"},
+        {"in.mov pal.dv --system pal", ""},
+        {"fast.mov a.dv", "it has 29.97 instead of 60 pictures a second"},
         {"pal.dv a.dv --system pal", ""},
         {"pal.dv a.dv", "it has 720 x 480 instead of 720 x 576 pixels"},
         {"pal.dv a.mov --video h261", "it has 352 x 281 instead of 720 x 576 pixels"}}) {

@@ -18,6 +18,7 @@
 #include "os/files.h"
 #include "settings/sound_formats.h"
 #include "tool/movie_files.h"
+#include "tool/track_description.h"
 
 namespace {
 
@@ -47,13 +48,6 @@ void ForEachTrack(Movie movie, FourCC type, const Visit& visit) {
     visit(track, f64(HostTrackGetDuration(track)) / HostTimeScale(movie));
 }
 
-// Of the track's first samples; empty when it has none.
-OwnedHandle DescriptionIn(Track track) {
-  OwnedHandle description(HostHandleNewA(0));
-  HostMediaGetSampleDescription(HostTrackMedia(track), 1, description.Get());
-  return HostMovieError() == kSuccess ? std::move(description) : OwnedHandle();
-}
-
 // Its size is that of the stored pictures, as far as they are shown as large.
 std::optional<Film> FilmIn(Movie movie) {
   Film film;
@@ -75,12 +69,6 @@ std::optional<Film> FilmIn(Movie movie) {
   return film;
 }
 
-FourCC SoundCodecOf(Movie movie) {
-  const OwnedHandle description =
-      DescriptionIn(HostMovieTrackWithCharacteristic(movie, 1, 'soun', kTrackByMediaType));
-  return description ? DescriptionOf(description.Get()).codecType : 0;
-}
-
 std::optional<Sound> SoundIn(Movie movie) {
   StreamFormatRecord format{};
   Sound sound;
@@ -89,9 +77,7 @@ std::optional<Sound> SoundIn(Movie movie) {
     return std::nullopt;
   sound.rate = format.sampleRate;
   sound.channels = format.channelsPerFrame;
-  // DV has samples of 12 bits at its lowest rate, which are decoded to 16.
-  const FourCC codec = SoundCodecOf(movie);
-  if (IsDvSound(codec) && sound.rate <= 32000) sound.bits = 12;
+  if (HasTwelveBits(movie, sound.rate)) sound.bits = 12;
   ForEachTrack(movie, 'soun',
                [&](Track, f64 seconds) { sound.seconds = std::max(sound.seconds, seconds); });
   return sound;

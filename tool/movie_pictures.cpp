@@ -1,0 +1,49 @@
+#include "tool/movie_pictures.h"
+
+#include <cmath>
+
+#include "host/images.h"
+#include "host/rectangles.h"
+#include "host/tracks.h"
+#include "tool/track_description.h"
+
+namespace {
+
+// Width by height.
+constexpr f64 kNarrow = 4.0 / 3, kWide = 16.0 / 9;
+
+// Nobody sees smaller differences, and sizes in whole blocks have them.
+bool AreAlike(f64 shape, f64 other) { return std::abs(shape / other - 1) < 0.03; }
+
+f64 ShapeOf(const MoviePictures& pictures) {
+  const i32 width = pictures.width, height = pictures.height;
+  const PixelAspect pixel = pictures.pixel;
+  if (width <= 0 || height <= 0) return kNarrow;
+  // The pixels of a tape are not square. Of the 720 in a row television shows 704.
+  const bool isTape = width == 720 && (height == 480 || height == 576);
+  if (!pixel.Given()) return isTape ? kNarrow : f64(width) / height;
+  return (isTape ? 704.0 : width) / height * pixel.horizontal / pixel.vertical;
+}
+
+}  // namespace
+
+MoviePictures PicturesOf(Movie movie) {
+  Rect box{};
+  HostMovieGetBox(movie, &box);
+  MoviePictures pictures{.width = WidthOf(box), .height = HeightOf(box)};
+  const OwnedHandle description = DescriptionIn(
+      HostMovieTrackWithCharacteristic(movie, 1, 'vide', kTrackByMediaType | kTrackEnabledOnly));
+  if (!description) return pictures;
+
+  const ImageFormatDesc stored = DescriptionOf(description.Get());
+  if (stored.width == pictures.width && stored.height == pictures.height)
+    HostImageDescGetProperty(description.Get(), 'idsc', 'pasp', sizeof pictures.pixel,
+                             &pictures.pixel, nullptr);
+  return pictures;
+}
+
+TelevisionShape ShapeOnTelevision(const MoviePictures& pictures) {
+  const f64 shape = ShapeOf(pictures);
+  const bool isWide = shape > (kNarrow + kWide) / 2;
+  return {isWide, AreAlike(shape, isWide ? kWide : kNarrow)};
+}
