@@ -154,10 +154,6 @@ const char* OptionWithoutPlace(const CodecChoice& choice, Instance exporter) {
 }
 
 Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
-  if (choice.system != 0)
-    if (const Status status = CallComponentSetProperty(exporter, 'vide', 'frmt',
-                                                       sizeof choice.system, &choice.system))
-      return status;
   if (const Status status = ChooseStream(choice, exporter)) return status;
   // Exporters of sound files keep the movie's own format, as long as nobody sets one. With audio
   // settings it may have more than 16 bits, two channels and 65535 Hz; but Sun audio would lose its

@@ -88,6 +88,19 @@ TEST_F(DvCommand, AMovieBecomesATapeAndBothCanBeLinked) {
   EXPECT_TRUE(Has(Contents("tape.lml"), "/tape.dv\"\r\n\t/>"));
 }
 
+TEST_F(DvCommand, ATapeIsCopiedAsItIs) {
+  for (const auto& [kind, sound, pairs] :
+       {std::tuple(dv::k625, dv::SoundKind{dv::AudioRate::k44100, false}, 1764),
+        {{dv::kConsumer, dv::System::k625x50, {.progressive = true, .wide = true}},
+         {dv::AudioRate::k44100, false},
+         1764},
+        {{dv::kProfessional, dv::System::k625x50, {}}, {dv::AudioRate::k48000, true}, 1920}}) {
+    WriteTape(dv::StreamOf(kind, sound, std::vector<u32>(4, pairs)));
+    Run("export tape.dv copy.dv");
+    EXPECT_TRUE(Contents("copy.dv") == Contents("tape.dv"));
+  }
+}
+
 TEST_F(DvCommand, ATapeHasTheRateOfItsSoundWhereThatCostsNoBits) {
   for (const auto& [hertz, written] :
        {std::pair(48000, "48000 Hz"), {44100, "44100 Hz"}, {32000, "48000 Hz"}}) {

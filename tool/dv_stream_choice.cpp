@@ -22,13 +22,21 @@ Status ChooseStream(const CodecChoice& choice, Instance exporter) {
     return kSuccess;
   const MoviePictures pictures = PicturesOf(choice.movie);
   const TelevisionShape shape = ShapeOnTelevision(pictures);
+  const bool is625x50 = choice.system != 0 ? choice.system == 'pal ' : pictures.Are625x50();
+  // Of that system DVCPRO has pictures of its own. Its sound is always locked and at 48 kHz.
+  const bool isProfessional = is625x50 && pictures.codec == 'dvpp';
+  const bool areCopied = isProfessional || pictures.codec == (is625x50 ? 'dvcp' : 'dvc ');
 
   OwnedHandle atoms;
   Status status = HostAtomContainerCreate(atoms.Out());
   const auto add = [&](FourCC type, auto value) {
     if (status == kSuccess) status = AddNumberAtom(atoms.Get(), 0, type, value);
   };
-  add('ssrt', SoundRateFor(choice));
+  add('dvcv', u8{!is625x50});
+  add('dvcf', isProfessional ? 'dvp ' : 'dv  ');
+  add('lock', u8{isProfessional});
+  add('ssrt', isProfessional ? 48000u << 16 : SoundRateFor(choice));
+  add('prog', u8{areCopied && pictures.fields.count == 1});
   add('16x9', u8{shape.isWide});
   add('scam', shape.isFilled ? FourCC{0} : 'lett');
   return status ? status : static_cast<Status>(CallMovieExporterSetSettings(exporter, atoms.Get()));

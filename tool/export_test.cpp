@@ -218,8 +218,8 @@ TEST_F(ExportCommand, TellsWhatAFileHasLessOfThanTheMovie) {
         {"still.mov a.mov --video rpza", ""},
         {"in.mov pal.dv --system pal", ""},
         {"fast.mov a.dv", "it has 29.97 instead of 60 pictures a second"},
-        {"pal.dv a.dv --system pal", ""},
-        {"pal.dv a.dv", "it has 720 x 480 instead of 720 x 576 pixels"},
+        {"pal.dv a.dv", ""},
+        {"pal.dv a.dv --system ntsc", "it has 720 x 480 instead of 720 x 576 pixels"},
         {"pal.dv a.mov --video h261", "it has 352 x 281 instead of 720 x 576 pixels"}}) {
     const ProgramResult result = Run(std::string("export ") + arguments);
     EXPECT_EQ(result.code, 0) << result.output;

@@ -27,6 +27,10 @@ f64 ShapeOf(const MoviePictures& pictures) {
 
 }  // namespace
 
+bool MoviePictures::Are625x50() const {
+  return (width == 720 && height == 576) || codec == 'dvcp' || codec == 'dvpp' || codec == 'dv5p';
+}
+
 MoviePictures PicturesOf(Movie movie) {
   Rect box{};
   HostMovieGetBox(movie, &box);
@@ -35,10 +39,14 @@ MoviePictures PicturesOf(Movie movie) {
       HostMovieTrackWithCharacteristic(movie, 1, 'vide', kTrackByMediaType | kTrackEnabledOnly));
   if (!description) return pictures;
 
+  const auto read = [&](FourCC id, auto& value) {
+    HostImageDescGetProperty(description.Get(), 'idsc', id, sizeof value, &value, nullptr);
+  };
   const ImageFormatDesc stored = DescriptionOf(description.Get());
-  if (stored.width == pictures.width && stored.height == pictures.height)
-    HostImageDescGetProperty(description.Get(), 'idsc', 'pasp', sizeof pictures.pixel,
-                             &pictures.pixel, nullptr);
+  pictures.codec = stored.codecType;
+  if (stored.height != pictures.height) return pictures;
+  read('fiel', pictures.fields);
+  if (stored.width == pictures.width) read('pasp', pictures.pixel);
   return pictures;
 }
 

@@ -6,7 +6,12 @@
 // What the pictures of a movie are, as far as the first of them are described.
 struct MoviePictures {
   i32 width = 0, height = 0;  // as they are shown
-  PixelAspect pixel{};        // not given where it is not known, or lost as they are shown
+  FourCC codec = 0;
+  PixelAspect pixel{};     // not given where it is not known, or lost as they are shown
+  PictureFields fields{};  // none where their rows are not shown as they are stored
+
+  // Whether they are those of that system of television.
+  bool Are625x50() const;
 };
 
 MoviePictures PicturesOf(Movie movie);
