@@ -14,8 +14,11 @@
 #include "settings/records.h"
 #include "settings/sound_formats.h"
 #include "tool/dv_stream_choice.h"
+#include "tool/picture_settings.h"
 
 namespace {
+
+constexpr FourCC kGeometry = 'isiz';  // of pictures that the file describes
 
 Atom RootAtom(AtomContainer atoms, FourCC type) {
   return HostAtomNthChildOfType(atoms, 0, type, 1);
@@ -79,9 +82,10 @@ Status ChooseSound(const CodecChoice& choice, Instance sound) {
   return status;
 }
 
-// Lets a settings component change its group among the exporter's atoms, if they have one.
+// Lets a settings component change its group among the exporter's atoms, if they have one, and with
+// that of video the geometry beside it.
 Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
-                   Status (*change)(const CodecChoice&, Instance)) {
+                   const auto& change) {
   if (!RootAtom(atoms, group)) return kSuccess;
   OwnedInstance component;
   OwnedHandle changed;
@@ -92,8 +96,10 @@ Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
   if (const Status status = change(choice, component.Get())) return status;
   if (const Status status = CallStdCompressionGetSettingsAtoms(component.Get(), changed.Out()))
     return status;
-  return HostAtomReplace(atoms, RootAtom(atoms, group), changed.Get(),
-                         RootAtom(changed.Get(), group));
+  for (const FourCC type : {group, kGeometry})
+    if (const Atom old = RootAtom(atoms, type), own = RootAtom(changed.Get(), type); old && own)
+      if (const Status status = HostAtomReplace(atoms, old, changed.Get(), own)) return status;
+  return kSuccess;
 }
 
 // For a group that holds one number alone, if the exporter has it.
@@ -168,7 +174,11 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
 
   OwnedHandle atoms;
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
-  if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, ChooseVideo)) return status;
+  const auto chooseVideo = [&](const CodecChoice&, Instance video) {
+    const Status status = ChooseVideo(choice, video);
+    return status || !choice.movie ? status : KeepPicturesOf(choice.movie, video);
+  };
+  if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, chooseVideo)) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'soun', choice, ChooseSound)) return status;
   if (const Status status = ChooseAnimation(choice, atoms.Get())) return status;
   if (const Status status = CallMovieExporterSetSettings(exporter, atoms.Get())) return status;

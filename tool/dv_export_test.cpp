@@ -5,6 +5,8 @@
 
 #include "formats/dv/frame_reading.h"
 #include "formats/dv/stream_testing.h"
+#include "host/handle_bytes.h"
+#include "host/images.h"
 #include "standin/movies/movie_testing.h"
 #include "support/program_testing.h"
 #include "support/temporary_folder.h"
@@ -114,6 +116,25 @@ TEST_F(DvCommand, ATapeHasTheRateOfItsSoundWhereThatCostsNoBits) {
   WriteTape(dv::StreamOf(dv::k625, {dv::AudioRate::k32000, true}, {1280, 1280}));
   Run("export tape.dv copy.dv");
   EXPECT_TRUE(Has(Run("info copy.dv"), "32000 Hz"));
+}
+
+TEST_F(DvCommand, AMovieOfATapeKeepsTheShapeOfItsPictures) {
+  WriteTape(dv::StreamOf({dv::kConsumer, dv::System::k625x50, {.progressive = false, .wide = true}},
+                         {dv::AudioRate::k48000, true}, {1920, 1920}));
+  for (const char* const codec : {"mjpa", "rpza"}) {
+    Run(std::string("export tape.dv clip.mov --video ") + codec);
+    const OwnedMovie movie = OpenMovieFile(folder_ / "clip.mov");
+    const OwnedHandle description = NewHandle(SampleDescriptionOf(
+        HostMovieTrackWithCharacteristic(movie.get(), 1, 'vide', kTrackByMediaType)));
+    PixelAspect pixel;
+    HostImageDescGetProperty(description.Get(), 'idsc', 'pasp', sizeof pixel, &pixel, nullptr);
+    EXPECT_EQ(pixel, (PixelAspect{118, 81})) << codec;
+  }
+  Run("export clip.mov back.dv");
+  const std::string back = Contents("back.dv");
+  const dv::StreamKind kind =
+      dv::ReadStreamKind({reinterpret_cast<const u8*>(back.data()), back.size()});
+  EXPECT_TRUE(kind.picture.wide && !kind.Is525());
 }
 
 TEST_F(DvCommand, ATapeHasTheShapeOfItsMovie) {
