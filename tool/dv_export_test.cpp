@@ -137,28 +137,40 @@ TEST_F(DvCommand, AMovieOfATapeKeepsTheShapeOfItsPictures) {
   EXPECT_TRUE(kind.picture.wide && !kind.Is525());
 }
 
-TEST_F(DvCommand, ATapeHasTheShapeOfItsMovie) {
-  for (const auto& [width, height, isWide, hasBars] : {std::tuple(64, 36, true, false),
-                                                       {64, 48, false, false},
-                                                       {48, 48, false, true},
-                                                       {96, 36, true, true}}) {
+TEST_F(DvCommand, DvPicturesHaveTheShapeOfTheirMovie) {
+  constexpr PixelAspect kSquare{1, 1};
+  for (const auto& [width, height, pixel, isWide, hasBars] :
+       {std::tuple(64, 36, kSquare, true, false),
+        {64, 48, kSquare, false, false},
+        {48, 48, kSquare, false, true},
+        {96, 36, kSquare, true, true},
+        {48, 36, PixelAspect{4, 3}, true, false}}) {
     SCOPED_TRACE(testing::Message() << width << " x " << height);
     const OwnedMovie movie = NewTestMovie();
-    AddTrackOf(movie.get(), 'vide', 25,
-               TestImageDescription('raw ', static_cast<i16>(width), static_cast<i16>(height), 24),
+    const OwnedHandle description = NewHandle(
+        TestImageDescription('raw ', static_cast<i16>(width), static_cast<i16>(height), 24));
+    HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', sizeof pixel, &pixel);
+    const std::span<const u8> described = HandleBytes(description.Get());
+    AddTrackOf(movie.get(), 'vide', 25, {described.begin(), described.end()},
                {{std::vector<u8>(3 * width * height, 255)}});
     SaveMovie(movie.get(), folder_ / "clip.mov");
-    Run("export clip.mov tape.dv");
-    Run("export tape.dv copy.dv");
-    const std::string tape = Contents("tape.dv");
-    const auto* const bytes = reinterpret_cast<const u8*>(tape.data());
-    EXPECT_EQ(dv::ReadStreamKind({bytes, tape.size()}).picture.wide, isWide);
-    EXPECT_TRUE(Contents("copy.dv") == tape);
+    for (const std::string arguments :
+         {"tape.dv", "frames.mov --video dvc", "frames.avi --video dvc"}) {
+      Run("export clip.mov " + arguments);
+      const std::string name = Words(arguments)[0], file = Contents(name);
+      const std::span bytes(reinterpret_cast<const u8*>(file.data()), file.size());
+      const std::optional<std::size_t> frame = dv::FindFrame(bytes);
+      ASSERT_TRUE(frame) << name;
+      EXPECT_EQ(dv::ReadStreamKind(bytes.subspan(*frame)).picture.wide, isWide) << name;
+      if (name == "frames.avi") continue;  // which has no bars, and cannot be opened
 
-    Run("frame tape.dv 0 picture.ppm");
-    const std::string picture = Contents("picture.ppm");
-    const u8 corner = picture.at(picture.size() - 3 * 720 * 480);
-    EXPECT_NEAR(corner, hasBars ? 0 : 255, 20);
+      Run("frame " + name + " 0 picture.ppm");
+      const std::string picture = Contents("picture.ppm");
+      const u8 corner = picture.at(picture.size() - 3 * 720 * 480);
+      EXPECT_NEAR(corner, hasBars ? 0 : 255, 20) << name;
+    }
+    Run("export tape.dv copy.dv");
+    EXPECT_TRUE(Contents("copy.dv") == Contents("tape.dv"));
   }
 }
 
