@@ -176,7 +176,9 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
   const auto chooseVideo = [&](const CodecChoice&, Instance video) {
     const Status status = ChooseVideo(choice, video);
-    return status || !choice.movie ? status : KeepPicturesOf(choice.movie, video);
+    return status || !choice.movie
+               ? status
+               : KeepPicturesOf(choice.movie, RootAtom(atoms.Get(), kGeometry), video);
   };
   if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, chooseVideo)) return status;
   if (const Status status = ChangeGroup(atoms.Get(), 'soun', choice, ChooseSound)) return status;

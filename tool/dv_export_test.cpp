@@ -118,17 +118,20 @@ TEST_F(DvCommand, ATapeHasTheRateOfItsSoundWhereThatCostsNoBits) {
   EXPECT_TRUE(Has(Run("info copy.dv"), "32000 Hz"));
 }
 
-TEST_F(DvCommand, AMovieOfATapeKeepsTheShapeOfItsPictures) {
+TEST_F(DvCommand, AMovieOfATapeKeepsTheShapeAndTheFieldsOfItsPictures) {
   WriteTape(dv::StreamOf({dv::kConsumer, dv::System::k625x50, {.progressive = false, .wide = true}},
                          {dv::AudioRate::k48000, true}, {1920, 1920}));
-  for (const char* const codec : {"mjpa", "rpza"}) {
+  for (const auto& [codec, order] : {std::pair("mjpa", 6), {"rpza", 0}}) {
     Run(std::string("export tape.dv clip.mov --video ") + codec);
     const OwnedMovie movie = OpenMovieFile(folder_ / "clip.mov");
     const OwnedHandle description = NewHandle(SampleDescriptionOf(
         HostMovieTrackWithCharacteristic(movie.get(), 1, 'vide', kTrackByMediaType)));
     PixelAspect pixel;
+    PictureFields fields;
     HostImageDescGetProperty(description.Get(), 'idsc', 'pasp', sizeof pixel, &pixel, nullptr);
+    HostImageDescGetProperty(description.Get(), 'idsc', 'fiel', sizeof fields, &fields, nullptr);
     EXPECT_EQ(pixel, (PixelAspect{118, 81})) << codec;
+    EXPECT_EQ(fields.order, order) << codec;
   }
   Run("export clip.mov back.dv");
   const std::string back = Contents("back.dv");

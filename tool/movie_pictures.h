@@ -10,6 +10,7 @@ struct MoviePictures {
   PixelAspect pixel{};     // not given where it is not known, or lost as they are shown
   PictureFields fields{};  // none where their rows are not shown as they are stored
 
+  bool LowerFieldComesFirst() const { return fields.order == 6 || fields.order == 14; }
   // Whether they are those of that system of television.
   bool Are625x50() const;
 };

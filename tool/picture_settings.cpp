@@ -39,12 +39,17 @@ class CompressorOptions {
 
 }  // namespace
 
-Status KeepPicturesOf(Movie movie, Instance video) {
+Status KeepPicturesOf(Movie movie, bool fileDescribesPictures, Instance video) {
+  constexpr u8 kLowerFieldFirst = 2;
   const MoviePictures pictures = PicturesOf(movie);
   const TelevisionShape shape = ShapeOnTelevision(pictures);
   CompressorOptions options(video);
   if (shape.isWide)
     if (const Status status = options.Choose('16x9', 1)) return status;
+  if (!fileDescribesPictures) return kSuccess;
+
+  if (pictures.LowerFieldComesFirst())
+    if (const Status status = options.Choose('fdom', kLowerFieldFirst)) return status;
   const FourCC withBars = 'lett';
   if (options.Has('16x9') && !shape.isFilled)
     if (const Status status = CallStdCompressionSetInfo(video, 'scam', &withBars)) return status;
