@@ -47,7 +47,7 @@ i16 DepthFor(FourCC codec) {
   return traits.depthFlags & CodecTraits::kDepth16 ? 16 : 0;
 }
 
-Status ChooseVideo(const CodecChoice& choice, Instance video) {
+Status ChooseVideo(const CodecChoice& choice, bool fileDescribesPictures, Instance video) {
   settings::SptlRecord spatial{};
   settings::TprlRecord temporal{};
   CallStdCompressionGetInfo(video, 'sptl', &spatial);
@@ -66,7 +66,8 @@ Status ChooseVideo(const CodecChoice& choice, Instance video) {
   if (choice.frameRate != 0) temporal.frameRate = choice.frameRate;
   if (const Status status = LiftDataRate(video)) return status;
   if (const Status status = CallStdCompressionSetInfo(video, 'sptl', &spatial)) return status;
-  return CallStdCompressionSetInfo(video, 'tprl', &temporal);
+  if (const Status status = CallStdCompressionSetInfo(video, 'tprl', &temporal)) return status;
+  return choice.movie ? KeepPicturesOf(choice.movie, fileDescribesPictures, video) : kSuccess;
 }
 
 Status ChooseSound(const CodecChoice& choice, Instance sound) {
@@ -84,8 +85,7 @@ Status ChooseSound(const CodecChoice& choice, Instance sound) {
 
 // Lets a settings component change its group among the exporter's atoms, if they have one, and with
 // that of video the geometry beside it.
-Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
-                   const auto& change) {
+Status ChangeGroup(AtomContainer atoms, FourCC group, const auto& change) {
   if (!RootAtom(atoms, group)) return kSuccess;
   OwnedInstance component;
   OwnedHandle changed;
@@ -93,7 +93,7 @@ Status ChangeGroup(AtomContainer atoms, FourCC group, const CodecChoice& choice,
     return status;
   if (const Status status = CallStdCompressionSetSettingsAtoms(component.Get(), atoms))
     return status;
-  if (const Status status = change(choice, component.Get())) return status;
+  if (const Status status = change(component.Get())) return status;
   if (const Status status = CallStdCompressionGetSettingsAtoms(component.Get(), changed.Out()))
     return status;
   for (const FourCC type : {group, kGeometry})
@@ -112,7 +112,7 @@ Status ChangeNumber(AtomContainer atoms, FourCC group, FourCC type, u32 number) 
   return changed.Result();
 }
 
-// What exporters that compress no sequence have in groups of its own.
+// What exporters that compress no sequence have in groups of their own.
 Status ChooseAnimation(const CodecChoice& choice, AtomContainer atoms) {
   if (choice.frameRate != 0)
     if (const Status status =
@@ -174,14 +174,14 @@ Status ApplyChoice(const CodecChoice& choice, Instance exporter) {
 
   OwnedHandle atoms;
   if (const Status status = CallMovieExporterGetSettings(exporter, atoms.Out())) return status;
-  const auto chooseVideo = [&](const CodecChoice&, Instance video) {
-    const Status status = ChooseVideo(choice, video);
-    return status || !choice.movie
-               ? status
-               : KeepPicturesOf(choice.movie, RootAtom(atoms.Get(), kGeometry), video);
-  };
-  if (const Status status = ChangeGroup(atoms.Get(), 'vide', choice, chooseVideo)) return status;
-  if (const Status status = ChangeGroup(atoms.Get(), 'soun', choice, ChooseSound)) return status;
+  const bool describesPictures = RootAtom(atoms.Get(), kGeometry) != 0;
+  if (const Status status = ChangeGroup(atoms.Get(), 'vide', [&](Instance video) {
+        return ChooseVideo(choice, describesPictures, video);
+      }))
+    return status;
+  if (const Status status = ChangeGroup(atoms.Get(), 'soun',
+                                        [&](Instance sound) { return ChooseSound(choice, sound); }))
+    return status;
   if (const Status status = ChooseAnimation(choice, atoms.Get())) return status;
   if (const Status status = CallMovieExporterSetSettings(exporter, atoms.Get())) return status;
   return choice.sound != 0 ? CheckSoundFormat(choice.sound, exporter) : kSuccess;
