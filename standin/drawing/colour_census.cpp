@@ -1,6 +1,8 @@
 #include "standin/drawing/colour_census.h"
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 
 #include "standin/drawing/colour_tables.h"
 
@@ -63,15 +65,26 @@ Status ColourCensus::Add(const PixMap& map) {
   if (BitsPerPixel(FormatOf(map)) == 0) return kCodecCannotDo;
   if (!map.base || IsEmpty(map.bounds)) return kSuccess;
   const Palette palette = PaletteOf(map);
-  std::vector<Argb> row(WidthOf(map.bounds));
-  for (i32 y = map.bounds.top; y < map.bounds.bottom; ++y) {
-    ReadPixelRow(FormatOf(map), PixelAt(map, map.bounds.left, y), row, palette);
-    for (std::size_t x = 0, end = 0; x < row.size(); x = end) {
-      while (end < row.size() && row[end] == row[x]) ++end;
-      Count(row[x], end - x);
-    }
+  const std::size_t width = WidthOf(map.bounds), height = HeightOf(map.bounds);
+  added_.resize(width * height);
+  for (std::size_t y = 0; y < height; ++y)
+    ReadPixelRow(FormatOf(map), PixelAt(map, map.bounds.left, map.bounds.top + static_cast<i32>(y)),
+                 std::span(added_).subspan(y * width, width), palette);
+  if (added_.size() != picture_.size() ||
+      std::memcmp(added_.data(), picture_.data(), added_.size() * sizeof(Argb)) != 0) {
+    CountPicture();
+    picture_.swap(added_);
   }
+  ++times_;
   return kSuccess;
+}
+
+void ColourCensus::CountPicture() {
+  const u64 times = std::exchange(times_, 0);
+  for (std::size_t at = 0, end = 0; times > 0 && at < picture_.size(); at = end) {
+    while (end < picture_.size() && picture_[end] == picture_[at]) ++end;
+    Count(picture_[at], (end - at) * times);
+  }
 }
 
 void ColourCensus::Count(Argb colour, u64 pixels) {
@@ -87,7 +100,8 @@ void ColourCensus::WidenCells() {
   cells_ = std::move(wider);
 }
 
-Palette ColourCensus::Best(std::size_t colours) const {
+Palette ColourCensus::Best(std::size_t colours) {
+  CountPicture();
   if (cells_.empty()) return {};
   std::vector<Counted> counted;
   for (const auto& [key, cell] : cells_) counted.push_back({MeanOf(cell), cell});
