@@ -288,13 +288,14 @@ TEST_F(EveryVideoCompressor, TheSettingsComponentMakesFramesThatDecodeWithinADat
 TEST_F(EveryVideoCompressor, ShowsEachSceneWithinADataRate) {
   constexpr int kWidth = 176, kHeight = 144;
   std::vector<film::TimedFrame> slides, title{{film::Photograph(kWidth, kHeight, 0), 5, true}},
-      shot;
+      shot, timeLapse;
   for (int n = 0; n < 8; ++n)
     slides.push_back({film::Photograph(kWidth, kHeight, n), n % 2 ? 2.0 : 4.0, true});
   for (int n = 0; n < 30; ++n) {
     title.push_back({Film(kWidth, kHeight, n, {.scene = 3}), 0.1, n >= 15});
     shot.push_back({Film(kWidth, kHeight, n), 0.1, true});
   }
+  for (int n = 0; n < 75; ++n) timeLapse.push_back({Film(kWidth, kHeight, n), 1, true});
   const struct {
     const char* name;
     const std::vector<film::TimedFrame>& film;
@@ -302,6 +303,7 @@ TEST_F(EveryVideoCompressor, ShowsEachSceneWithinADataRate) {
   } cases[] = {
       {"slides", slides, {'h261', 9000, 24}},
       {"a shot behind a title", title, {'SVQ1', 2000, 75}},
+      {"a time lapse", timeLapse, {'SVQ1', 240, 75}},
       {"key frames only", shot, {'SVQ3', 20000, 0}},
       {"key frames only", shot, {'cvid', 30000, 0}},
   };

@@ -13,7 +13,7 @@ namespace {
 constexpr int kLargestBudget = 65535;
 constexpr int kStartUpFrames = 20, kNearlyEven = 100;  // the latter a balance
 constexpr int kFewestRepayments = 10, kMostRepayments = 60;
-constexpr f32 kLongFramesPerSecond = 2;
+constexpr int kLongFramesPerSecond = 6;
 constexpr int kFramesOfRatio = 5, kLumaPerChroma = 16;
 constexpr ByPlane<f64> kErrorWeights = {1, 0.95, 0.8};
 
@@ -62,8 +62,10 @@ void RateControl::BeginWithDataRate(const RateRequest& request, const Settings& 
   constant_ = kRateConstants[settings.rateQualityIndex];
   lumaOffset_ = std::max<i64>(kStartUpFrames - number_, 0) * constant_ / (budget_ * 10);
   chromaOffset_ = lumaOffset_ / 5;
-  // A long frame's own share suffices, and those that would pay its debt may be far shorter.
-  const bool mayOwe = keyFrameRate_ != 1 && request.framesPerSecond > kLongFramesPerSecond;
+  // A long frame plans no debt: its own share suffices, and those that would pay may be far
+  // shorter.
+  isLong_ = request.framesPerSecond <= kLongFramesPerSecond;
+  const bool mayOwe = keyFrameRate_ != 1 && !isLong_;
   debtShare_ = mayOwe ? static_cast<f32>(settings.keyDebtPercent * 0.01) : 0;
   largestScale_ = 0;
 }
@@ -169,6 +171,8 @@ void RateControl::CountDelivered(i64 bits, int estimatedTrailerBits) {
     balance_ = balanceBeforeFrame_;
   } else if (isKey_) {
     keyDebt_ += frameDebt_;
+    // The next frame alone could not pay what it overspends all the same.
+    if (isLong_ && keyFrameRate_ != 1 && balance_ > 0) keyDebt_ += std::exchange(balance_, 0);
     repayment_ = keyDebt_ / KeyDistance(keyFrameRate_, kFewestRepayments);
     if (!mayDrop_ || keyFrameRate_ == 1) Settle();
   } else {

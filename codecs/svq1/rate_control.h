@@ -68,7 +68,7 @@ class RateControl {
 
   // Of the frame.
   i64 number_ = 0;
-  bool isKey_ = true, mayDrop_ = false, isCapped_ = false;
+  bool isKey_ = true, isLong_ = false, mayDrop_ = false, isCapped_ = false;
   int keyFrameRate_ = 0, budget_ = 0;
   i32 constant_ = 0;
   i64 lumaOffset_ = 0, chromaOffset_ = 0;  // the first frames begin as if they were behind
