@@ -147,12 +147,14 @@ TEST_F(DvCommand, DvPicturesHaveTheShapeOfTheirMovie) {
         {64, 48, kSquare, false, false},
         {48, 48, kSquare, false, true},
         {96, 36, kSquare, true, true},
-        {48, 36, PixelAspect{4, 3}, true, false}}) {
+        {48, 36, PixelAspect{4, 3}, true, false},
+        {704, 480, PixelAspect{}, false, false}}) {
     SCOPED_TRACE(testing::Message() << width << " x " << height);
     const OwnedMovie movie = NewTestMovie();
     const OwnedHandle description = NewHandle(
         TestImageDescription('raw ', static_cast<i16>(width), static_cast<i16>(height), 24));
-    HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', sizeof pixel, &pixel);
+    if (pixel.Given())
+      HostImageDescSetProperty(description.Get(), 'idsc', 'pasp', sizeof pixel, &pixel);
     const std::span<const u8> described = HandleBytes(description.Get());
     AddTrackOf(movie.get(), 'vide', 25, {described.begin(), described.end()},
                {{std::vector<u8>(3 * width * height, 255)}});

@@ -22,7 +22,7 @@ Status ChooseStream(const CodecChoice& choice, Instance exporter) {
     return kSuccess;
   const MoviePictures pictures = PicturesOf(choice.movie);
   const TelevisionShape shape = ShapeOnTelevision(pictures);
-  const bool is625x50 = choice.system != 0 ? choice.system == 'pal ' : pictures.Are625x50();
+  const bool is625x50 = choice.system != 0 ? choice.system == 'pal ' : pictures.are625x50;
   // Of that system DVCPRO has pictures of its own. Its sound is always locked and at 48 kHz.
   const bool isProfessional = is625x50 && pictures.codec == 'dvpp';
   const bool areCopied = isProfessional || pictures.codec == (is625x50 ? 'dvcp' : 'dvc ');

@@ -15,21 +15,23 @@ constexpr f64 kNarrow = 4.0 / 3, kWide = 16.0 / 9;
 // Nobody sees smaller differences, and sizes in whole blocks have them.
 bool AreAlike(f64 shape, f64 other) { return std::abs(shape / other - 1) < 0.03; }
 
+// Some leave out the ends of the rows, which television does not show, or have six rows more.
+bool IsSizeOfTape(i32 width, i32 height) {
+  return (width == 720 || width == 704) && (height == 480 || height == 486 || height == 576);
+}
+
 f64 ShapeOf(const MoviePictures& pictures) {
   const i32 width = pictures.width, height = pictures.height;
   const PixelAspect pixel = pictures.pixel;
   if (width <= 0 || height <= 0) return kNarrow;
   // The pixels of a tape are not square. Of the 720 in a row television shows 704.
-  const bool isTape = width == 720 && (height == 480 || height == 576);
+  const bool isTape = IsSizeOfTape(width, height);
   if (!pixel.Given()) return isTape ? kNarrow : f64(width) / height;
-  return (isTape ? 704.0 : width) / height * pixel.horizontal / pixel.vertical;
+  const f64 square = isTape ? 704.0 / (height == 576 ? 576 : 480) : f64(width) / height;
+  return square * pixel.horizontal / pixel.vertical;
 }
 
 }  // namespace
-
-bool MoviePictures::Are625x50() const {
-  return (width == 720 && height == 576) || codec == 'dvcp' || codec == 'dvpp' || codec == 'dv5p';
-}
 
 MoviePictures PicturesOf(Movie movie) {
   Rect box{};
@@ -43,7 +45,9 @@ MoviePictures PicturesOf(Movie movie) {
     HostImageDescGetProperty(description.Get(), 'idsc', id, sizeof value, &value, nullptr);
   };
   const ImageFormatDesc stored = DescriptionOf(description.Get());
-  pictures.codec = stored.codecType;
+  const FourCC codec = pictures.codec = stored.codecType;
+  pictures.are625x50 = (IsSizeOfTape(stored.width, stored.height) && stored.height == 576) ||
+                       codec == 'dvcp' || codec == 'dvpp' || codec == 'dv5p';
   if (stored.height != pictures.height) return pictures;
   read('fiel', pictures.fields);
   if (stored.width == pictures.width) read('pasp', pictures.pixel);

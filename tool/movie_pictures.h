@@ -7,12 +7,11 @@
 struct MoviePictures {
   i32 width = 0, height = 0;  // as they are shown
   FourCC codec = 0;
+  bool are625x50 = false;  // as that system of television stores them
   PixelAspect pixel{};     // not given where it is not known, or lost as they are shown
   PictureFields fields{};  // none where their rows are not shown as they are stored
 
   bool LowerFieldComesFirst() const { return fields.order == 6 || fields.order == 14; }
-  // Whether they are those of that system of television.
-  bool Are625x50() const;
 };
 
 MoviePictures PicturesOf(Movie movie);

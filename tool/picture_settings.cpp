@@ -50,10 +50,12 @@ Status KeepPicturesOf(Movie movie, bool fileDescribesPictures, Instance video) {
 
   if (pictures.LowerFieldComesFirst())
     if (const Status status = options.Choose('fdom', kLowerFieldFirst)) return status;
-  const FourCC withBars = 'lett';
-  if (options.Has('16x9') && !shape.isFilled)
-    if (const Status status = CallStdCompressionSetInfo(video, 'scam', &withBars)) return status;
   const PixelAspect pixel = pictures.pixel;
-  if (!pixel.Given() || pixel.horizontal == pixel.vertical) return kSuccess;
-  return CallStdCompressionSetInfo(video, 'pasp', &pixel);
+  if (pixel.Given() && pixel.horizontal != pixel.vertical)
+    return CallStdCompressionSetInfo(video, 'pasp', &pixel);
+  // Exporters reckon bars for square pixels.
+  const FourCC withBars = 'lett';
+  return options.Has('16x9') && !shape.isFilled
+             ? CallStdCompressionSetInfo(video, 'scam', &withBars)
+             : kSuccess;
 }
