@@ -11,9 +11,10 @@ using enum ChannelDescription::Label;
 constexpr f32 kShared = 0.707f;  // ITU-R BS.775
 
 bool IsSide(u32 label) { return label == kLeft || label == kRight; }
+bool IsDiscrete(u32 label) { return (label & ~0xFFFFu) == kDiscrete; }
 bool AreUnnamed(const Labels& labels) {
-  return std::ranges::all_of(
-      labels, [](u32 label) { return label == kUnknown || (label & ~0xFFFFu) == kDiscrete; });
+  return std::ranges::all_of(labels,
+                             [](u32 label) { return label == kUnknown || IsDiscrete(label); });
 }
 bool IsStereo(const Labels& labels) {
   return labels.size() == 2 && std::ranges::all_of(labels, IsSide);
@@ -73,7 +74,7 @@ std::optional<std::vector<f32>> LevelsByLabel(const ChannelLayout& input,
   const Labels inputs = input.Labels(), outputs = output.Labels();
   const bool toMono = outputs.size() == 1;
   // Clients ask for each channel of a mix alone. A discrete one is no centre then, but one of many.
-  if (toMono && inputs.size() == 1 && (inputs[0] & ~0xFFFFu) == kDiscrete) return {{0.5}};
+  if (toMono && inputs.size() == 1 && IsDiscrete(inputs[0])) return {{0.5}};
   const Rows rows = toMono ? MeansOfLeftAndRight(inputs) : RowsByLabel(inputs, outputs);
   if (!toMono && (AreUnnamed(inputs) || AreUnnamed(outputs)) && std::ranges::any_of(rows, IsSilent))
     return std::nullopt;
